@@ -80,7 +80,7 @@ std::string MinutesToHHMMStr(int32_t minutes) {
 }
 
 int32_t HHMMStrToMinutes(std::string_view text) {
-    if (text.find_first_of(kSeparators) != std::string_view::npos) return StrToMinutes(text);
+    if (!IsNumber(text, text.size())) return StrToMinutes(text);
     const int32_t v = StrToIntLoose(text);
     return v - v / 100 * 40;
 }
@@ -95,6 +95,8 @@ int32_t StrToMinutes(std::string_view text) {
     if (separator != std::string::npos && number < 100) { // "715.0" is a spreadsheet's 715
         hours = number;
         minutes = StrToIntLoose(std::string_view(time).substr(separator + 1));
+    } else if (half != HalfDay::None && number < 100) { // "7 pm"
+        std::swap(hours, minutes);
     }
     return MinutesOfDay(hours, minutes, half);
 }

@@ -2,6 +2,7 @@
 #include "CodePageText.h"
 #include "SafeFileWriter.h"
 #include "Schema.h"
+#include "SpreadsheetCells.h"
 #include "SqlConnection.h"
 #include <algorithm>
 #include <charconv>
@@ -12,23 +13,6 @@
 namespace harbek {
 namespace {
 
-std::vector<std::string> Cells(std::string_view line) {
-    std::vector<std::string> cells(1);
-    bool quoted = false;
-    for (std::size_t i = 0; i < line.size(); ++i) {
-        if (line[i] == '"' && quoted && line.substr(i).starts_with("\"\""))
-            cells.back() += line[i++];
-        else if (line[i] == '"')
-            quoted = !quoted;
-        else if (line[i] == ',' && !quoted)
-            cells.emplace_back();
-        else
-            cells.back() += line[i];
-    }
-    for (std::string& cell : cells) cell = Trim(cell);
-    return cells;
-}
-
 template <typename Number> SqlValue NumberIn(const std::string& cell, const Column& column) {
     Number number{};
     const auto [end, error] = std::from_chars(cell.data(), cell.data() + cell.size(), number);
@@ -38,19 +22,21 @@ template <typename Number> SqlValue NumberIn(const std::string& cell, const Colu
     return number;
 }
 
-SqlValue ValueIn(const std::string& cell, const Column& column) {
+SqlValue ValueIn(const std::string& cell, const Column& column, char separator) {
     if (cell.empty()) return {};
     if (column.kind == ColumnKind::Text) return cell;
-    return column.kind == ColumnKind::Real ? NumberIn<double>(cell, column)
-                                           : NumberIn<int64_t>(cell, column);
+    const std::string number = NumberInCell(cell, separator);
+    return column.kind == ColumnKind::Real ? NumberIn<double>(number, column)
+                                           : NumberIn<int64_t>(number, column);
 }
 
 // Takes the lines of one file into its table.
 class TableLoader {
 public:
-    TableLoader(SqlConnection& database, const Table& table, std::string_view heading) {
+    TableLoader(SqlConnection& database, const Table& table, std::string_view heading)
+        : separator(SeparatorIn(heading)) {
         std::string names, parameters;
-        for (const std::string& name : Cells(heading)) {
+        for (const std::string& name : CellsOf(heading, separator)) {
             const auto found = std::ranges::find_if(
                 table.columns, [&](const Column& c) { return SameText(c.name, name); });
             if (columns.empty() ? !SameText(name, table.key) : found == table.columns.end())
@@ -66,27 +52,28 @@ public:
     }
 
     void Take(std::string_view line) {
-        const std::vector<std::string> cells = Cells(line);
+        const std::vector<std::string> cells = CellsOf(line, separator);
         if (cells.size() != columns.size())
             throw TPonError(std::to_string(cells.size()) + " cells under " +
                             std::to_string(columns.size()) + " headings");
-        const int64_t id = SqlRow::ToInt(ValueIn(cells.front(), columns.front()));
+        const int64_t id = SqlRow::ToInt(ValueIn(cells.front(), columns.front(), separator));
         if (id < 1 || id >= kFirstCustomId)
             throw TPonError("the id must lie between 1 and " + std::to_string(kFirstCustomId - 1));
         insert->Reset();
         for (std::size_t i = 0; i < cells.size(); ++i)
-            insert->BindName(std::string(":") + columns[i].name, ValueIn(cells[i], columns[i]));
+            insert->BindName(std::string(":") + columns[i].name,
+                             ValueIn(cells[i], columns[i], separator));
         insert->Run();
     }
 
 private:
+    char separator;
     std::vector<Column> columns;
     std::optional<SqlStatement> insert;
 };
 
 void LoadTable(SqlConnection& database, const Table& table, const std::filesystem::path& file,
                std::vector<std::string>& faults) {
-    constexpr std::string_view kUtf8Signature = "\xEF\xBB\xBF";
     const std::string content = ReadWholeFile(file);
     if (content.empty()) faults.push_back(file.string() + " is missing or empty.");
     std::istringstream lines(
@@ -94,7 +81,7 @@ void LoadTable(SqlConnection& database, const Table& table, const std::filesyste
     std::optional<TableLoader> loader;
     int number = 1;
     for (std::string line; std::getline(lines, line); ++number) {
-        if (line.find_first_not_of(", \r\t") == std::string::npos) continue;
+        if (line.find_first_not_of(",; \r\t") == std::string::npos) continue;
         try {
             if (loader)
                 loader->Take(line);

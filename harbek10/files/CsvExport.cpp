@@ -1,16 +1,10 @@
 #include "CsvExport.h"
 #include "Arithmetic.h"
 #include "GeneralNumber.h"
+#include "SpreadsheetCells.h"
 
 namespace harbek {
 namespace {
-
-std::string Cell(const std::string& text) {
-    if (text.find_first_of(",\"\r\n") == std::string::npos) return text;
-    std::string quoted = "\"";
-    for (const char c : text) quoted += c == '"' ? std::string(2, c) : std::string(1, c);
-    return quoted + "\"";
-}
 
 std::string Figures(const TripCount& trips) {
     return std::to_string(trips.total) + "," + std::to_string(trips.enter) + "," +
@@ -23,9 +17,10 @@ std::string Line(const char* type, const TripCount& trips) {
 
 std::string LandUseLine(const SqlRow& row, const TripCount& trips) {
     const bool equation = row.Int("UseEquation") && row.Text("HasEquation") == "Yes";
-    return row.Text("Code") + "," + Cell(row.Text("LandUseName")) + "," +
-           Cell(row.Text("UnitName")) + "," + General(row.Real("UnitSize")) + ",Unadjusted," +
-           (equation ? row.Text("Equation") : General(row.Real("AvgRate"))) + "," + Figures(trips);
+    return row.Text("Code") + "," + QuotedIfItHolds(row.Text("LandUseName")) + "," +
+           QuotedIfItHolds(row.Text("UnitName")) + "," + General(row.Real("UnitSize")) +
+           ",Unadjusted," + (equation ? row.Text("Equation") : General(row.Real("AvgRate"))) + "," +
+           Figures(trips);
 }
 
 } // namespace

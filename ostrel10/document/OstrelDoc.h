@@ -2,6 +2,7 @@
 #include "DocView.h"
 #include "UndoManager.h"
 #include "WarrantRuleSet.h"
+#include <filesystem>
 #include <QTimer>
 
 namespace ostrel {
@@ -35,7 +36,10 @@ public:
 
     bool IsModified() const { return modified; }
     void SetModifiedFlag(bool isModified = true);
-    const std::string& GetTitle() const { return title; } // UTF-8
+    const std::string& GetTitle() const { return title; } // its file, or "Untitled"; UTF-8
+    std::filesystem::path GetFolder() const {             // empty without a file
+        return std::filesystem::path(title).parent_path();
+    }
     void SetTitle(std::string newTitle);
 
     void AddView(IDocView& view) { views.push_back(&view); }

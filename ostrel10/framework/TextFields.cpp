@@ -1,5 +1,6 @@
 #include "TextFields.h"
 #include "CodePageText.h"
+#include "SpreadsheetCells.h"
 #include <charconv>
 #include <cmath>
 #include <limits>
@@ -46,6 +47,15 @@ std::vector<std::string> SplitFields(std::string_view text, std::string_view del
     }
     if (endedByDelimiter) append("");
     return fields;
+}
+
+std::vector<std::string> SplitCells(std::string_view line, char separator,
+                                    std::string (*number)(const std::string&, char)) {
+    std::vector<std::string> cells = line.find('"') == line.npos
+                                         ? SplitFields(line, {&separator, 1}, kCsvFields)
+                                         : CellsOf(line, separator);
+    for (std::string& cell : cells) cell = number(cell, separator);
+    return cells;
 }
 
 int32_t ToInteger(std::string_view text) {

@@ -20,6 +20,11 @@ constexpr SplitOptions kCsvFields{.trim = true, .backslash = true, .keepEmpty = 
 std::vector<std::string> SplitFields(std::string_view text, std::string_view delimiters,
                                      const SplitOptions& options = {});
 
+// Cells that a spreadsheet may have saved, in quotes where they hold a separator; without any quote
+// in the line a backslash does the same. `number` is NumberInCell or CountInCell.
+std::vector<std::string> SplitCells(std::string_view line, char separator,
+                                    std::string (*number)(const std::string&, char));
+
 // Numbers with "." whatever the locale. A text is read as far as it is a number; 0 when it begins
 // with none.
 int32_t ToInteger(std::string_view text); // beyond 32 bits: the nearest that fits

@@ -1,6 +1,8 @@
 #include "ClockTimes.h"
+#include "CodePageText.h"
 #include "PonBufferedFile.h"
 #include "Prompts.h"
+#include "SpreadsheetCells.h"
 #include "StudyCombinedFile.h"
 #include "TextFields.h"
 #include <cmath>
@@ -62,16 +64,10 @@ std::string_view Unmarked(std::string_view field) {
     return field.substr(field.starts_with('*') ? 1 : 0);
 }
 
-// "07:30" and "7:30 am"; none for anything else. Counts begin with a quarter hour.
+// Counts begin with a quarter hour.
 std::optional<Time> SecondsOfScenarioTime(std::string_view text) {
-    const auto quarterOf = [](Time time) { return time - time % kQuarterHour; };
-    if (text.size() == 5)
-        return quarterOf((ToInteger(text.substr(0, 2)) * kHour +
-                          ToInteger(text.substr(3)) * Time{60} + kDay * 5) %
-                         kDay);
-    if (text.ends_with('m') || text.ends_with('M'))
-        return quarterOf(std::max(0, StrToMinutes(text)) * Time{60} % kDay);
-    return std::nullopt;
+    const Time time = Time{StrToMinutes(text)} * 60;
+    return time < 0 ? std::nullopt : std::optional(time - time % kQuarterHour);
 }
 
 bool IsLinkTitle(const std::string& title) {
@@ -153,8 +149,16 @@ int StudyCombinedFile::Read() {
 // next section. Of several with one name the first counts.
 void StudyCombinedFile::ReadSections() {
     Section* section = nullptr;
+    char separator = ',';
+    bool isUtf8 = false;
     for (std::string line; !archive.IsEOF() && !archive.Failed();) {
         archive.ReadLine(line);
+        if (line.starts_with(kUtf8Signature)) {
+            isUtf8 = true;
+            line.erase(0, kUtf8Signature.size());
+        }
+        if (isUtf8) line = FromDisplay(line);
+        line.resize(line.find_last_not_of(",;\t") + 1); // a spreadsheet makes all lines as wide
         if (line.starts_with('[')) {
             const auto [added, isNew] =
                 sections.try_emplace(line.substr(0, line.find(']') + 1), Section());
@@ -163,7 +167,9 @@ void StudyCombinedFile::ReadSections() {
         } else if (line.empty()) {
             section = nullptr;
         } else if (section) {
-            section->push_back(SplitFields(line, ",", kCsvFields));
+            if (section->empty()) separator = SeparatorIn(line);
+            section->push_back(SplitCells(line, separator,
+                                          line.starts_with("Volume") ? CountInCell : NumberInCell));
         }
     }
 }

@@ -1,7 +1,9 @@
 #include "CountImports.h"
+#include "ClockTimes.h"
 #include "PonBufferedFile.h"
 #include "Prompts.h"
 #include "SafeFileWriter.h"
+#include "SpreadsheetCells.h"
 #include "StoredText.h"
 #include "StudyCombinedFile.h"
 #include "TextFields.h"
@@ -90,24 +92,17 @@ bool IsColumnOfCounts(const std::string& title) {
            IsOtherTurn(title);
 }
 
-// Behind some title lines, the line that names the columns. Spreadsheets of many regions separate
-// by semicolons.
-struct ColumnLine {
-    std::size_t line;
-    const char* separator = ",";
-};
-ColumnLine LineOfColumns(const Fields& lines) {
-    for (std::size_t line = 1; line < lines.size(); ++line)
-        for (const char* separator : {",", ";", "\t"}) {
-            const Fields fields = SplitFields(lines[line], separator, kCsvFields);
-            if (fields.size() > 1 && std::ranges::any_of(fields, IsColumnOfCounts))
-                return {line, separator};
-        }
-    return {lines.size()};
+// Stands behind some title lines.
+std::size_t LineOfColumns(const Fields& lines) {
+    for (std::size_t line = 1; line < lines.size(); ++line) {
+        const Fields fields = SplitCells(lines[line], SeparatorIn(lines[line]), CountInCell);
+        if (fields.size() > 1 && std::ranges::any_of(fields, IsColumnOfCounts)) return line;
+    }
+    return lines.size();
 }
 
-std::optional<Time> TimeOfDay(std::string_view hours, std::string_view minutes) {
-    const Time time = (Time{ToInteger(hours)} * 60 + ToInteger(minutes)) * 60;
+std::optional<Time> TimeOfDay(std::string_view text) {
+    const Time time = Time{HHMMStrToMinutes(text)} * 60;
     return time >= 0 && time < kDay ? std::optional(time) : std::nullopt;
 }
 
@@ -144,8 +139,7 @@ public:
         for (std::size_t i = 0; i < fields.size(); ++i) {
             const std::string& field = fields[i];
             if (field.empty()) continue;
-            if (titles[i] == "TIME" && field.size() >= 2)
-                time = TimeOfDay(field.substr(0, field.size() - 2), field.substr(field.size() - 2));
+            if (titles[i] == "TIME") time = TimeOfDay(field);
             if (titles[i] == "INTID" &&
                 !(intersection = study.FindIntersection(ToInteger(field)))) {
                 if (missing.insert(ToInteger(field)).second)
@@ -183,10 +177,7 @@ void ImportVolFile(Import& step, Intersection& intersection, const fs::path& fil
     for (std::size_t line = 6; line < lines.size(); ++line) {
         const Fields fields = SplitFields(lines[line], " ");
         if (fields.empty()) continue;
-        const std::string& clock = fields.front();
-        const std::size_t minutes = std::max<std::size_t>(clock.size(), 2) - 2;
-        const auto time =
-            TimeOfDay(clock.substr(0, std::min<std::size_t>(minutes, 2)), clock.substr(minutes));
+        const auto time = TimeOfDay(fields.front());
         if (!time || *time % kQuarterHour != 0)
             return Tell("Non 15-minute volume, unable to import.");
         for (std::size_t i = 0; i < std::min(movements.size(), fields.size() - 1); ++i)
@@ -222,10 +213,11 @@ std::shared_ptr<Intersection> NewIntersection() {
     return intersection;
 }
 
-std::vector<fs::path> AskForFiles(const char* caption, const char* description, const char* pattern,
+std::vector<fs::path> AskForFiles(const COstrelDoc& document, const char* caption,
+                                  const char* description, const char* pattern,
                                   bool several = false) {
     FilePrompt prompt{.caption = caption,
-                      .folder = {},
+                      .folder = document.GetFolder(),
                       .name = {},
                       .filters = {{description, {pattern}}, {"All Files (*.*)", {"*"}}},
                       .defaultExtension = {},
@@ -239,7 +231,8 @@ void ImportLayoutFile(COstrelDoc& document, const fs::path& file) {
     const Fields lines = LinesOf(file);
     if (lines.size() < 2 || lines[0] != "Layout Data")
         return Tell("Selected file is not a KTDF layout file.");
-    const Fields titles = SplitFields(lines[1], ",");
+    const char separator = SeparatorIn(lines[1]);
+    const Fields titles = SplitFields(lines[1], {&separator, 1});
     if (!std::ranges::all_of(titles, [blank = NewIntersection()](const std::string& title) {
             return LayoutColumn(*blank, title) != nullptr;
         }))
@@ -247,7 +240,7 @@ void ImportLayoutFile(COstrelDoc& document, const fs::path& file) {
     const std::size_t idColumn = std::ranges::find(titles, "INTID") - titles.begin();
     Import step(document);
     for (const std::string& line : std::span(lines).subspan(2)) {
-        const Fields fields = SplitFields(line, ",", kCsvFields);
+        const Fields fields = SplitCells(line, separator, NumberInCell);
         if (fields.size() > titles.size()) return Tell(kMalformed);
         if (idColumn >= fields.size() || fields[idColumn].empty()) continue;
         if (const int32_t id = ToInteger(fields[idColumn]); document.IntersectionIdExists(id)) {
@@ -267,18 +260,19 @@ void ImportVolumeFile(COstrelDoc& document, const fs::path& file) {
     const Fields lines = LinesOf(file);
     if (lines.empty() || lines[0].find("Turning Movement Count") == std::string::npos)
         return Tell("Selected file is not a KTDF volume file.");
-    const auto [columns, separator] = LineOfColumns(lines);
+    const std::size_t columns = LineOfColumns(lines);
     if (std::ranges::none_of(std::span(lines).first(columns), [](const std::string& line) {
             return line.find("15 Minute Counts") != std::string::npos;
         }))
         return Tell("Volumes are not in 15 minute counts.");
-    const Fields titles =
-        columns < lines.size() ? SplitFields(lines[columns], separator, kCsvFields) : Fields{""};
+    const std::string heading = columns < lines.size() ? lines[columns] : "";
+    const char separator = SeparatorIn(heading);
+    const Fields titles = CellsOf(heading, separator);
     if (!std::ranges::all_of(titles, IsColumnOfCounts))
         return Tell("Bad volume column title string, unable to continue importing KTDF volumes.");
     VolumeLines reader(document, titles);
     for (const std::string& line : std::span(lines).subspan(columns + 1)) {
-        const Fields fields = SplitFields(line, separator, kCsvFields);
+        const Fields fields = SplitCells(line, separator, CountInCell);
         if (fields.size() > titles.size()) return Tell(kMalformed);
         reader.Read(fields);
     }
@@ -317,34 +311,34 @@ bool ExportCombinedFile(COstrelDoc& document, const fs::path& file, Time from, T
 }
 
 void OnImportLayout(COstrelDoc& document, QWidget*) {
-    for (const fs::path& file :
-         AskForFiles("Import KTDF Layout (.csv) File", "CSV Layout Files (*.csv)", "*.csv"))
+    for (const fs::path& file : AskForFiles(document, "Import KTDF Layout (.csv) File",
+                                            "CSV Layout Files (*.csv)", "*.csv"))
         ImportLayoutFile(document, file);
 }
 
 void OnImportVolumes(COstrelDoc& document, QWidget*) {
-    for (const fs::path& file :
-         AskForFiles("Import KTDF Volume (.csv) File", "CSV Volume Files (*.csv)", "*.csv"))
+    for (const fs::path& file : AskForFiles(document, "Import KTDF Volume (.csv) File",
+                                            "CSV Volume Files (*.csv)", "*.csv"))
         ImportVolumeFile(document, file);
 }
 
 void OnImportCombined(COstrelDoc& document, QWidget*) {
-    for (const fs::path& file :
-         AskForFiles("Import KTDF Combined (.csv) File", "CSV Combined Files (*.csv)", "*.csv"))
+    for (const fs::path& file : AskForFiles(document, "Import KTDF Combined (.csv) File",
+                                            "CSV Combined Files (*.csv)", "*.csv"))
         ImportCombinedFile(document, file);
 }
 
 void OnImportVolFiles(COstrelDoc& document, QWidget*) {
     if (!document.GetCurrentIntersection())
         return Tell("No intersection selected - choose an intersection before proceeding.");
-    ImportVolFiles(document,
-                   AskForFiles("Import .vol File(s)", "VOL Files (*.vol)", "*.vol", true));
+    ImportVolFiles(
+        document, AskForFiles(document, "Import .vol File(s)", "VOL Files (*.vol)", "*.vol", true));
 }
 
 void OnExportCombined(COstrelDoc& document, QWidget* owner) {
     FilePrompt prompt{
         .caption = "Export as KTDF Combined (.csv) File",
-        .folder = {},
+        .folder = document.GetFolder(),
         .name = {},
         .filters = {{"CSV Combined Files (*.csv)", {"*.csv"}}, {"All Files (*.*)", {"*"}}},
         .defaultExtension = "csv"};

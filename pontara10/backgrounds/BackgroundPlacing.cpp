@@ -3,6 +3,7 @@
 #include "Geography.h"
 #include "NumberTexts.h"
 #include "SafeFileWriter.h"
+#include "SpreadsheetCells.h"
 #include <QImageReader>
 
 namespace {
@@ -34,8 +35,9 @@ WorldFile ReadWorldFile(std::filesystem::path picture) {
         bool plain = false; // with an exponent, perhaps
         const double number = lines[i].toDouble(&plain);
         if (!lines[i].trimmed().isEmpty())
-            numbers[i] =
-                plain && std::isfinite(number) ? number : StrToFloatLoose(lines[i].toStdString());
+            numbers[i] = plain && std::isfinite(number)
+                             ? number
+                             : StrToFloatLoose(NumberInCell(lines[i].toStdString(), ';'));
     }
     return numbers;
 }

@@ -199,6 +199,12 @@ int TSmartTextFile::RecordNamed(const std::string& name) const {
     return found == recNames.end() ? 0 : static_cast<int>(found - recNames.begin()) + 1;
 }
 
+bool TSmartTextFile::VHoldsCounts() const {
+    constexpr std::string_view kOfLaneGroups[] = {"Volume", "Peds", "Bicycles"};
+    return tableType == ttVolume ||
+           (tableType == ttLane && std::ranges::count(kOfLaneGroups, GetFieldFA(faRecordName)) > 0);
+}
+
 // ---- reading ----
 
 // `text` gets the plan or the date by which the record was judged.

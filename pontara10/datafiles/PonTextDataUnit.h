@@ -70,6 +70,7 @@ public:
     void SetFieldInt10FA(SIM_FieldEnum field, int tenths);
 
     bool VFindFieldInfo(const std::string& name, int k) override;
+    bool VHoldsCounts() const override;
     virtual std::string vGetDescription() const { return ""; }
     virtual bool VInScope(int /*node*/) const { return false; } // has data of this kind
     // node and only: 0 for all; record: 0 for all

@@ -4,6 +4,7 @@
 #include "Errors.h"
 #include "NumberTexts.h"
 #include "SafeFileWriter.h"
+#include "SpreadsheetCells.h"
 #include <algorithm>
 #include <fstream>
 
@@ -38,6 +39,41 @@ bool ReadWhole(const fs::path& name, std::string& content) {
     return file.eof() && !file.bad();
 }
 
+// Two short numbers in front of a year, as in "25/03/2026".
+struct DayAndMonth {
+    std::size_t begin, mark, end; // the first number, what divides them, behind the second one
+};
+
+std::optional<DayAndMonth> FindDate(std::string_view text, std::size_t from = 0) {
+    const auto isDigit = [text](std::size_t at) {
+        return at < text.size() && text[at] >= '0' && text[at] <= '9';
+    };
+    for (std::size_t mark = text.find_first_of("/-", from); mark != std::string_view::npos;
+         mark = text.find_first_of("/-", mark + 1)) {
+        std::size_t begin = mark, end = mark + 1;
+        while (begin > 0 && isDigit(begin - 1)) --begin;
+        while (isDigit(end)) ++end;
+        const auto isShort = [](std::size_t digits) { return digits == 1 || digits == 2; };
+        if (isShort(mark - begin) && isShort(end - mark - 1) && end < text.size() &&
+            text[end] == text[mark] && isDigit(end + 1) && isDigit(end + 2))
+            return DayAndMonth{begin, mark, end};
+    }
+    return std::nullopt;
+}
+
+// All dates of a file are written alike. One that has no other meaning, as "25/03/2026", tells how;
+// nothing where each can be read both ways.
+std::optional<bool> ShowsDayFirst(const std::string& content) {
+    constexpr int kMonths = 12;
+    std::optional<bool> dayFirst;
+    for (auto date = FindDate(content); date; date = FindDate(content, date->end + 1)) {
+        const auto number = [&](std::size_t at) { return std::atoi(content.c_str() + at); };
+        if (number(date->mark + 1) > kMonths) return false;
+        if (number(date->begin) > kMonths) dayFirst = true;
+    }
+    return dayFirst;
+}
+
 } // namespace
 
 bool TTextFile::OpenRead(const fs::path& name) {
@@ -51,9 +87,9 @@ bool TTextFile::OpenRead(const fs::path& name) {
         return false;
     }
     trouble.clear();
-    constexpr std::string_view kUtf8 = "\xEF\xBB\xBF"; // some spreadsheets save so, and say it
-    if (stream->content.starts_with(kUtf8))
-        stream->content = FromDisplay(stream->content.substr(kUtf8.size()));
+    if (stream->content.starts_with(kUtf8Signature)) // some spreadsheets save so
+        stream->content = FromDisplay(stream->content.substr(kUtf8Signature.size()));
+    stream->hasDayFirst = ShowsDayFirst(stream->content);
     strm = std::move(stream);
     bCSV = IsCSV(name);
     posStat = psHeader;
@@ -103,38 +139,6 @@ int TTextFile::LineNumber() const {
 // ---- reading ----
 
 namespace {
-
-// A cell in quotes may hold separators and, doubled, quotes. A quote anywhere else is a character:
-// 5'6" clearance.
-struct Cell {
-    std::string text;
-    bool quoted = false, open = false; // open: the closing quote is missing
-};
-
-Cell TakeCell(std::string_view& rest, char separator) {
-    const std::size_t first = rest.find_first_not_of(' ');
-    if (first != std::string_view::npos && rest[first] == '"') {
-        Cell cell{"", true, true};
-        for (std::size_t at = first + 1; at < rest.size(); ++at) {
-            if (rest[at] != '"') {
-                cell.text += rest[at];
-            } else if (at + 1 < rest.size() && rest[at + 1] == '"') {
-                cell.text += rest[at++];
-            } else {
-                const std::size_t end = rest.find(separator, at);
-                rest.remove_prefix(end == std::string_view::npos ? rest.size() : end + 1);
-                cell.text = Trim(cell.text);
-                cell.open = false;
-                return cell;
-            }
-        }
-    }
-    const std::size_t end = rest.find(separator);
-    const bool open = first != std::string_view::npos && rest[first] == '"';
-    Cell cell{Trim(rest.substr(0, end)), false, open};
-    rest.remove_prefix(end == std::string_view::npos ? rest.size() : end + 1);
-    return cell;
-}
 
 bool EndsInsideCell(std::string_view line, char separator) {
     while (!line.empty())
@@ -189,11 +193,22 @@ int TTextFile::ReadCSVHeader() {
     for (const char separator : {';', '\t', ','}) {
         strm->separator = separator;
         if (TakeColumnNames() < 2) continue;
-        strm->hasDayFirst = separator == ';' || ShowsDayFirst();
         posStat = psData;
         return lkHeader;
     }
-    curLine.resize(curLine.find_last_not_of(",;\t") + 1);
+    return ReadText();
+}
+
+int TTextFile::ReadText() {
+    // in front of counts stands when they were made
+    if (VHoldsCounts() && strm->hasDayFirst.value_or(curLine.ends_with(';')))
+        for (auto date = FindDate(curLine); date; date = FindDate(curLine, date->end + 1)) {
+            const std::string day = curLine.substr(date->begin, date->mark - date->begin),
+                              month = curLine.substr(date->mark, date->end - date->mark);
+            curLine.replace(date->begin, date->end - date->begin,
+                            month.substr(1) + month.front() + day);
+        }
+    if (bCSV) curLine.resize(curLine.find_last_not_of(",;\t") + 1);
     return lkText;
 }
 
@@ -202,30 +217,14 @@ int TTextFile::TakeColumnNames() { // answers how many are known
     int known = 0;
     nFlds = 0;
     while (!rest.empty() && nFlds < kMostFields) {
-        const Cell cell = TakeCell(rest, strm->separator);
+        const SpreadsheetCell cell = TakeCell(rest, strm->separator);
         TTextField& field = flds[++nFlds];
         field.name = cell.quoted ? cell.text : UpperCase(cell.text);
         field.curData.clear();
-        known += VFindFieldInfo(field.name, nFlds);
+        field.known = VFindFieldInfo(field.name, nFlds);
+        known += field.known;
     }
     return known;
-}
-
-// Whether a date of the table that follows has no other meaning, as "25/03/2026", and none has its
-// month first.
-bool TTextFile::ShowsDayFirst() const {
-    const int column = FindField("DATE");
-    bool shown = false;
-    for (std::size_t at = strm->position; column > 0 && at < strm->content.size();) {
-        std::string_view rest = TakeLine(strm->content, at);
-        if (rest.empty()) break;
-        for (int k = 1; k < column; ++k) TakeCell(rest, strm->separator);
-        int first = 0, second = 0;
-        std::sscanf(TakeCell(rest, strm->separator).text.c_str(), "%d/%d/", &first, &second);
-        if (second > 12) return false;
-        shown = shown || (first > 12 && first <= 31);
-    }
-    return shown;
 }
 
 int TTextFile::ReadFixedHeader() {
@@ -244,7 +243,7 @@ int TTextFile::ReadFixedHeader() {
         if (field.bRightAlign) field.length = static_cast<int>(end) + 1 - next;
         next = field.start + field.length;
     }
-    if (known < 3) return lkText;
+    if (known < 3) return ReadText();
     posStat = psData;
     return lkHeader;
 }
@@ -253,12 +252,6 @@ namespace {
 
 void PutMonthFirst(std::string& date) {
     if (const auto day = ReadShownDate(date, "dd/MM/yyyy")) date = DateToDisplayText(false, *day);
-}
-
-void TakeDecimalComma(std::string& value) { // "3,5"
-    if (std::ranges::count(value, ',') == 1 &&
-        value.find_first_not_of("*-0123456789,") == std::string::npos)
-        value[value.find(',')] = '.';
 }
 
 } // namespace
@@ -270,10 +263,6 @@ int TTextFile::ReadRecord() {
         TTextField& field = flds[k];
         if (bCSV) {
             field.curData = rest.empty() ? "" : TakeCell(rest, strm->separator).text;
-            if (field.name == "DATE" && strm->hasDayFirst)
-                PutMonthFirst(field.curData);
-            else if (strm->separator == ';') // as spreadsheets do whose decimals follow a comma
-                TakeDecimalComma(field.curData);
         } else {
             const auto start = std::min(static_cast<std::size_t>(field.start - 1), curLine.size());
             field.curData = Trim(std::string_view(curLine).substr(
@@ -281,9 +270,28 @@ int TTextFile::ReadRecord() {
         }
         filled = filled || !field.curData.empty();
     }
-    if (filled) return lkRecord;
-    posStat = psHeader;
-    return lkBlank;
+    if (!filled) {
+        posStat = psHeader;
+        return lkBlank;
+    }
+    MakePlain();
+    return lkRecord;
+}
+
+// Values in the form of the program's own files.
+void TTextFile::MakePlain() {
+    const bool holdsCounts = VHoldsCounts(), semicolons = strm->separator == ';';
+    for (int k = 1; k <= nFlds; ++k) {
+        TTextField& field = flds[k];
+        if (!field.known) continue;
+        if (field.name == "DATE") {
+            if (strm->hasDayFirst.value_or(semicolons)) PutMonthFirst(field.curData);
+        } else if (holdsCounts && field.bRightAlign) {
+            field.curData = CountInCell(field.curData, strm->separator);
+        } else {
+            field.curData = NumberInCell(field.curData, strm->separator);
+        }
+    }
 }
 
 // ---- columns ----
@@ -325,25 +333,13 @@ void TTextFile::WriteLine() {
     WriteFields(&TTextField::curData);
 }
 
-namespace {
-
-// Values of the network have no commas; those that were in the file already may.
-std::string InQuotes(const std::string& value) {
-    if (value.find_first_of(",\"\r\n") == std::string::npos) return value;
-    std::string quoted = "\"";
-    for (const char c : value) quoted.append(c == '"' ? 2 : 1, c);
-    return quoted + '"';
-}
-
-} // namespace
-
 void TTextFile::WriteFields(std::string TTextField::*text) {
     curLine.clear();
     for (int k = 1; k <= nFlds; ++k) {
         const TTextField& field = flds[k];
         std::string value = field.*text;
         if (bCSV) {
-            curLine.append(k > 1 ? "," : "").append(InQuotes(value));
+            curLine.append(k > 1 ? "," : "").append(QuotedIfItHolds(value));
             continue;
         }
         const auto length = static_cast<std::size_t>(std::max(field.length, 0));

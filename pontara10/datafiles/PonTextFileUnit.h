@@ -2,6 +2,7 @@
 #include "IndexedArray.h"
 #include <filesystem>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -25,6 +26,7 @@ struct TTextField {
     int start = 1, length = 0; // characters, in files of fixed columns
     bool bRightAlign = true;
     std::string curData; // on the current line
+    bool known = false;  // to this kind of table
 };
 
 // A text file of tables: a line that names the columns, then the records, until a blank line. Files
@@ -72,14 +74,16 @@ public:
 
     // Whether the name is a column of this kind of table; it may set the column's width and side.
     virtual bool VFindFieldInfo(const std::string& name, int k);
+    // Whether the current line holds counts, or stands in front of a table of counts.
+    virtual bool VHoldsCounts() const { return false; }
     virtual std::string sectionName() const { return "[Other]"; }
 
 protected:
     struct Stream {
         std::string content;
-        std::size_t position = 0; // of the next line
-        char separator = ',';     // of the current table
-        bool hasDayFirst = false; // as its dates tell
+        std::size_t position = 0;        // of the next line
+        char separator = ',';            // of the current table
+        std::optional<bool> hasDayFirst; // as its dates tell
         int line = 0;
         std::unique_ptr<SafeFileWriter> target;
     };
@@ -98,8 +102,9 @@ private:
     std::string ReadRawLine();
     int ReadCSVHeader();
     int TakeColumnNames();
-    bool ShowsDayFirst() const;
+    int ReadText();
     int ReadFixedHeader();
     int ReadRecord();
+    void MakePlain();
     void WriteFields(std::string TTextField::*text);
 };

@@ -318,7 +318,7 @@ TEST_F(BackgroundsTest, APictureIsScaledByABasePointAndTwoClicks) {
 TEST_F(BackgroundsTest, AWorldFileProposesThePlaceOrFixesIt) {
     TBackObj picture;
     picture.mBackObjFilename = folder / "air.jpg";
-    PutFile(folder / "air.JGW", "2.5e-1\r\n0\r\n0\r\n-0.25\r\n1200.5\r\n-340\r\n");
+    PutFile(folder / "air.JGW", "2.5e-1\r\n0\r\n0\r\n-0,25\r\n1200,5\r\n-340\r\n");
     EXPECT_FALSE(GetBackObjBitmapLocation(picture, {{10, 20}, {0, 0}, true}));
     EXPECT_EQ((std::array{picture.mBackObjLeft, picture.mBackObjTop, picture.mFeetPerPixelY}),
               (std::array{12005.0, -3400.0, 2.5}));

@@ -76,6 +76,10 @@ TEST(Helpers, ClockTimes) {
                                         {"715.0", 435},
                                         {"5:15 PM", 1035},
                                         {"5:15 PM (peak)", 1035},
+                                        {"07:15:00", 435},
+                                        {"715 pm", 1155},
+                                        {"7 PM", 1140},
+                                        {"12 AM", 0},
                                         {"", 0}})
         EXPECT_EQ(HHMMStrToMinutes(text), minutes) << text;
 

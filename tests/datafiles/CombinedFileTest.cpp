@@ -4,6 +4,7 @@
 #include "PhaseLists.h"
 #include "PonApproachIds.h"
 #include "PonTimePlansUnit.h"
+#include "SpreadsheetCells.h"
 #include "TemporaryFolder.h"
 #include "TestFolders.h"
 #include <csignal>
@@ -265,6 +266,39 @@ TEST(CombinedFile, IsReadAsOthersWriteIt) {
         std::count(editor.host.log.begin(), editor.host.log.end(), "Data: IntID not specified"), 2);
     for (const char* line : {"[Lanes] Node #70000", "Line 32 holds a value"})
         EXPECT_THAT(log, HasSubstr(line));
+}
+
+// Each number of the file with a decimal comma, and another separator.
+std::string InOtherRegion(const std::string& file, char separator) {
+    std::stringstream lines(file);
+    std::string saved;
+    for (std::string line; std::getline(lines, line); saved += "\r\n") {
+        bool first = true;
+        for (std::string cell : CellsOf(Trim(line), ',')) {
+            if (cell.find_first_not_of("*-.0123456789") == std::string::npos)
+                std::ranges::replace(cell, '.', ',');
+            const char reserved[] = {separator, '\0'};
+            if (!std::exchange(first, false)) saved += separator;
+            saved += QuotedIfItHolds(cell, reserved);
+        }
+    }
+    return saved;
+}
+
+TEST(CombinedFile, IsReadAsSpreadsheetsOfEveryRegionSaveIt) {
+    const TemporaryFolder folder;
+    DataFileEditor editor;
+    ASSERT_EQ(editor.net.OpenFile(SampleFile("Downtown.pon"), true), TSNetwork::OpenResult::Opened);
+    editor.net.convertUnits(true);
+    editor.net.SaveFileEx(folder / "own.csv", false);
+    const std::string own = FileContent(folder / "own.csv");
+    for (const char separator : {',', ';', '\t'}) {
+        PutFile(folder / "saved.csv", InOtherRegion(own, separator));
+        DataFileEditor other;
+        ASSERT_EQ(other.net.OpenFile(folder / "saved.csv"), TSNetwork::OpenResult::Opened);
+        other.net.SaveFileEx(folder / "again.csv", false);
+        EXPECT_TRUE(FileContent(folder / "again.csv") == own) << separator;
+    }
 }
 
 std::string Bytes(TSNetwork& net) {

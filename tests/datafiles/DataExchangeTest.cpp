@@ -196,7 +196,11 @@ TEST_F(Exchange, CountsAreReadInTheFormOfOtherRegions) {
           "DATE;TIME;INTID;NBT;EBL\r\n12/05/2016;700;5;120;30\r\n05/12/2016;700;5;1;1\r\n",
           "DATE\tTIME\tINTID\tNBT\tEBL\r\n5/12/2016\t700\t5\t120\t30\r\n",
           "INTID,DATE,TIME,NBT,EBL\r\n5,12/05/2016,700,120,30\r\n5,05/12/2016,700,1,1\r\n"
-          "5,13/05/2016,700,1,1\r\n"}) {
+          "5,13/05/2016,700,1,1\r\n",
+          "DATE,TIME,INTID,NBT,EBL\r\n12-05-2016,7:00 AM,5,120,30\r\n,,,,\r\n"
+          "DATE,TIME,INTID,NBT,EBL\r\n13-05-2016,7:00 AM,5,1,1\r\n",
+          "Date: 12/05/2016,,,\r\nTIME,INTID,NBT,EBL\r\n7:00,5,120,30\r\n,,,\r\n"
+          "Date: 13/05/2016,,,\r\nTIME,INTID,NBT,EBL\r\n7:00,5,1,1\r\n"}) {
         EXPECT_THAT(ReadCounts("Turning Movement Count;;;;\r\n60 Minute Counts;;;;\r\n" +
                                    std::string(table),
                                {vmMaximumPeak}),
@@ -211,6 +215,21 @@ TEST_F(Exchange, CountsAreReadInTheFormOfOtherRegions) {
     for (const auto& [content, reason] : {std::pair{utf16, "UTF-16"}, {"a,b\n1,2\n", "columns"}}) {
         ReadCounts(content, {vmAllTimes});
         EXPECT_THAT(errors, ElementsAre(HasSubstr(reason)));
+    }
+}
+
+TEST_F(Exchange, ThousandsOfVehiclesStayThousandsInEveryRegion) {
+    for (const char* count : {"1.250", "1,250", "1 250", "1'250", "1.250?"}) {
+        PutFile(file, "60 Minute Counts\nDATE;TIME;INTID;NBT\n15/03/2016;0700;5;" +
+                          std::string(count) + "\n");
+        net.dataDate = kTuesday;
+        net.dataTime = 8 * 60;
+        all.WriteVolumes(file); // those of another hour
+        net.dataTimeFrom = 420;
+        net.dataTimeTo = 480;
+        ReadCounts(FileContent(file), {vmAllTimes});
+        EXPECT_EQ(Group("NB").mLaneGroupVolume, 1250) << count;
+        Group("NB").SetData(410, itVolume);
     }
 }
 

@@ -220,6 +220,15 @@ TEST_F(TripEngine, FaultyCatalogueLinesAreNamedAndLeftOut) {
     EXPECT_GT(loaded.Int("SELECT count(*) FROM vw_DropDowns WHERE Code = 710"), 0);
 }
 
+TEST_F(TripEngine, ASpreadsheetsCatalogueKeepsItsDecimals) {
+    std::string file = FileContent(catalogue.path / "HarbekData_PassBy.csv");
+    std::ranges::replace(file, ',', ';');
+    PutFile(catalogue.path / "HarbekData_PassBy.csv", file + "2;4;820;2;;0,35;\r\n");
+    SqlConnection other;
+    TdmData loaded(other, prompts, catalogue.path);
+    EXPECT_EQ(loaded.Text("SELECT PassBy FROM HarbekData_PassBy WHERE PassByID = 2"), "0.35");
+}
+
 TEST_F(TripEngine, NoFiguresAreShippedUnderAnEditionsName) {
     SqlConnection other;
     TdmData shipped(other, prompts, ShippedCatalogue());

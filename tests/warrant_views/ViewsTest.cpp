@@ -370,7 +370,7 @@ TEST_F(Views, CountFilesReplaceCountsAndTellOnceWhatTheySkip) {
     user.answers.assign(4, {mrOk});
     const auto counts = File(
         "Turning Movement Count\n\n15 Minute Counts\nDATE,TIME,INTID,NBL,NEBT\n1/2/26,715,12,31,8\n"
-        "1/2/26,715,7,1,1\n1/2/26,730,7,1,1\n1/2/26,5,12,1,1\n1/2/26,2500,12,1,1\n1/3/"
+        "1/2/26,715,7,1,1\n1/2/26,730,7,1,1\n1/2/26,,12,1,1\n1/2/26,2500,12,1,1\n1/3/"
         "26,715,12,33,\n");
     ImportVolumeFile(doc, counts);
     ImportVolumeFile(doc, counts);
@@ -394,6 +394,30 @@ TEST_F(Views, CountFilesReplaceCountsAndTellOnceWhatTheySkip) {
     EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 87);
     Undo();
     EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 33);
+}
+
+TEST_F(Views, TimesAndCountsAreReadInEveryForm) {
+    const Approach& north = *Site().FindApproach(kNorthbound);
+    for (const auto& [time, begin] : {std::pair{"715", 435},
+                                      {"7:15 AM", 435},
+                                      {"07:15:00", 435},
+                                      {"7:15 PM", 1155},
+                                      {"0", 0}}) {
+        ImportVolumeFile(doc,
+                         File("Turning Movement Count,,\n15 Minute Counts,,\nTIME,INTID,NBT\n" +
+                              std::string(time) + ",12,\"1,204\"\n"));
+        ASSERT_EQ(north.vehicleVolumes.GetCount(), 1) << time;
+        EXPECT_EQ(north.vehicleVolumes.GetAt(0)->beginTime.value, begin * 60) << time;
+        EXPECT_EQ(north.vehicleVolumes.GetAt(0)->volume.value, 1204);
+        Undo();
+    }
+    for (const char* count : {"1.250", "1 250?", "1'250"}) {
+        ImportVolumeFile(
+            doc, File("Turning Movement Count;\n15 Minute Counts;\nTIME;INTID;NBT\n7:00;12;" +
+                      std::string(count) + "\n"));
+        EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 1250) << count;
+        Undo();
+    }
 }
 
 TEST_F(Views, TheListSortsByNumberAndAClickMakesAnIntersectionCurrent) {

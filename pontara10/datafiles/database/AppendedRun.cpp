@@ -1,5 +1,4 @@
 #include "AppendedRun.h"
-#include "CommaText.h"
 #include "LaneGroupRecord.h"
 #include "PonApproachIds.h"
 #include "PonGrapHelpUnit.h"
@@ -7,6 +6,7 @@
 #include "PonOptDM.h"
 #include "PonTimingFileUnit.h"
 #include "Prompts.h"
+#include "SpreadsheetCells.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // The files that the results of an optimisation are written to.
 #include "CodePageText.h"
-#include "CommaText.h"
 #include "PonGrapHelpUnit.h"
 #include "PonOptDM.h"
 #include "PonTimingFileUnit.h"
 #include "Prompts.h"
+#include "SpreadsheetCells.h"
 
 namespace fs = std::filesystem;
 
@@ -92,8 +92,7 @@ struct Layout {
 
 std::string ValueText(const SqlRow& row, const Column& column) {
     const std::string_view name = column.name;
-    if (column.decimals == kText || row.IsNull(name))
-        return QuotedIfItHolds(row.Text(name), ",\"\r\n");
+    if (column.decimals == kText || row.IsNull(name)) return QuotedIfItHolds(row.Text(name));
     const double scale = std::pow(10, column.decimals);
     std::string text = FloatToStrFixed(column.decimals, std::round(row.Real(name) * scale) / scale +
                                                             0.0); // never "-0"

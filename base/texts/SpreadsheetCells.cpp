@@ -1,0 +1,64 @@
+#include "SpreadsheetCells.h"
+#include "CodePageText.h"
+#include "TypedNumbers.h"
+#include <algorithm>
+
+char SeparatorIn(std::string_view columnNames) {
+    const auto found = columnNames.find_first_of(";\t");
+    return found == std::string_view::npos ? ',' : columnNames[found];
+}
+
+SpreadsheetCell TakeCell(std::string_view& rest, char separator) {
+    const auto takeUntilSeparator = [&rest, separator](std::size_t from) {
+        const std::size_t end = std::min(rest.find(separator, from), rest.size());
+        const std::string_view taken = rest.substr(0, end);
+        rest.remove_prefix(std::min(end + 1, rest.size()));
+        return taken;
+    };
+    const std::size_t first = rest.find_first_not_of(' ');
+    const bool begins = first != std::string_view::npos && rest[first] == '"';
+    std::string text;
+    for (std::size_t at = first + 1; begins && at < rest.size(); ++at) {
+        if (rest[at] != '"') {
+            text += rest[at];
+        } else if (at + 1 < rest.size() && rest[at + 1] == '"') {
+            text += rest[at++];
+        } else {
+            const std::string_view whole = takeUntilSeparator(at);
+            const bool ends = Trim(whole.substr(at + 1)).empty();
+            return {Trim(ends ? text : whole), ends}; // "Old" Road
+        }
+    }
+    return {Trim(takeUntilSeparator(0)), false, begins};
+}
+
+std::vector<std::string> CellsOf(std::string_view line, char separator) {
+    std::vector<std::string> cells;
+    const bool lastIsEmpty = line.empty() || line.back() == separator;
+    while (!line.empty()) cells.push_back(TakeCell(line, separator).text);
+    if (lastIsEmpty) cells.emplace_back();
+    return cells;
+}
+
+std::string NumberInCell(const std::string& cell, char separator) {
+    if (cell.find(',') == std::string::npos) return cell;
+    const std::size_t number = cell.starts_with('*'); // behind the mark of a user's value
+    const auto plain = PlainNumber(std::string_view(cell).substr(number),
+                                   {.regionPoint = separator == ';' ? ',' : '.'});
+    return plain ? cell.substr(0, number) + *plain : cell;
+}
+
+std::string CountInCell(const std::string& cell, char separator) {
+    if (cell.find_first_not_of("0123456789") == std::string::npos) return cell;
+    const std::size_t end = cell.find_last_not_of("?*") + 1;
+    const auto plain = PlainNumber(std::string_view(cell).substr(0, end),
+                                   {.regionPoint = separator == ';' ? '\0' : '.'});
+    return plain ? *plain + cell.substr(end) : cell;
+}
+
+std::string QuotedIfItHolds(std::string_view text, std::string_view characters) {
+    if (text.find_first_of(characters) == std::string_view::npos) return std::string(text);
+    std::string quoted = "\"";
+    for (const char c : text) quoted.append(c == '"' ? 2 : 1, c);
+    return quoted + '"';
+}

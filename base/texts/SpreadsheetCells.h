@@ -1,0 +1,31 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Lines of cells as spreadsheets save them: between commas or tabs, or between semicolons in
+// regions whose decimals follow a comma. Texts are in the files' code page.
+
+constexpr std::string_view kUtf8Signature = "\xEF\xBB\xBF"; // begins a file that is in UTF-8
+
+char SeparatorIn(std::string_view columnNames);
+
+// A cell in quotes may hold separators and, doubled, quotes. A quote anywhere else is a character:
+// 5'6" clearance.
+struct SpreadsheetCell {
+    std::string text;
+    bool quoted = false, open = false; // open: the closing quote is missing
+};
+SpreadsheetCell TakeCell(std::string_view& rest, char separator);
+std::vector<std::string> CellsOf(std::string_view line, char separator);
+
+// A number with "." before its decimals, as the parsers of NumberTexts.h read it; any other text as
+// it stands. A comma that the separator doesn't explain stands before decimals ("4,5") unless it
+// divides thousands ("1,204").
+std::string NumberInCell(const std::string& cell, char separator);
+// The same for a count, which may have marks behind it ("120?"). Blanks and apostrophes divide its
+// thousands, too, and between semicolons so does a point ("1.250").
+std::string CountInCell(const std::string& cell, char separator);
+
+// The text as one cell: in quotes when it holds one of these characters.
+std::string QuotedIfItHolds(std::string_view text, std::string_view characters = ",\"\r\n");

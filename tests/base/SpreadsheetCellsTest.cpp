@@ -1,0 +1,40 @@
+#include "SpreadsheetCells.h"
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAre;
+
+TEST(SpreadsheetCells, AreTakenOutOfTheirQuotes) {
+    EXPECT_THAT(CellsOf(R"(1, "a, ""b""" ,5'6" high,"Old" Road,"",c,)", ','),
+                ElementsAre("1", "a, \"b\"", "5'6\" high", "\"Old\" Road", "", "c", ""));
+    EXPECT_THAT(CellsOf("\"a;b\";3,5;", ';'), ElementsAre("a;b", "3,5", ""));
+    EXPECT_EQ(QuotedIfItHolds("\"Old\" Road"), "\"\"\"Old\"\" Road\"");
+}
+
+TEST(SpreadsheetCells, HoldNumbersAsTheirRegionWritesThem) {
+    const struct {
+        const char *cell, *number, *betweenSemicolons, *count, *countBetweenSemicolons;
+    } cases[] = {
+        {"4,5", "4.5", "4.5", "4.5", "4.5"},
+        {"*-0,92", "*-0.92", "*-0.92", "*-0,92", "*-0,92"},
+        {"1,204", "1204", "1.204", "1204", "1204"},
+        {"1.204,5", "1204.5", "1204.5", "1204.5", "1204.5"},
+        {"1.250", "1.250", "1.250", "1.250", "1250"},
+        {"1.250?", "1.250?", "1.250?", "1.250?", "1250?"},
+        {"1 250", "1 250", "1 250", "1250", "1250"},
+        {"1'250*", "1'250*", "1'250*", "1250*", "1250*"},
+        {"120", "120", "120", "120", "120"},
+        {"7:15 PM", "7:15 PM", "7:15 PM", "7:15 PM", "7:15 PM"},
+        {"Elm, 5th", "Elm, 5th", "Elm, 5th", "Elm, 5th", "Elm, 5th"},
+        {"", "", "", "", ""},
+    };
+    for (const auto& one : cases) {
+        EXPECT_EQ(NumberInCell(one.cell, ','), one.number);
+        EXPECT_EQ(NumberInCell(one.cell, ';'), one.betweenSemicolons);
+        EXPECT_EQ(CountInCell(one.cell, '\t'), one.count);
+        EXPECT_EQ(CountInCell(one.cell, ';'), one.countBetweenSemicolons);
+    }
+}
+
+} // namespace
