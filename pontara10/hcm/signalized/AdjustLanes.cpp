@@ -106,18 +106,12 @@ ByTurn<double> AdjustLanesAndVolume::SharedWithLeftLanes() const {
     return {AtLeast0(shared.left), AtLeast0(shared.thru), AtLeast0(shared.right)};
 }
 
+// The same in the mirror
 ByTurn<double> AdjustLanesAndVolume::SharedWithRightLanes() const {
-    ByTurn<double> shared;
-    if (!thruSharesLeft) {
-        shared.right = VR / NR - (VR + VT) / (NR + NT);
-        shared.thru = NT == 1 ? VT : VT / NT - shared.right;
-    } else if (NT == 1) {
-        shared = {VL, VT, (VL + VT + VR) / (NL + NT + NR) - VR / NR};
-    } else {
-        shared.right = (VL + VT + VR) / (NL + NT) - VR / NR;
-        shared.thru = VR / NT + VT - shared.right;
-    }
-    return {AtLeast0(shared.left), AtLeast0(shared.thru), AtLeast0(shared.right)};
+    const SharedApproach mirrored{{VR, VT, VL}, {NR, NT, NL}, thruSharesRight, thruSharesLeft};
+    const auto [rights, thru, lefts] =
+        AdjustLanesAndVolume(SharedLaneCase::Case5, mirrored).SharedWithLeftLanes();
+    return {lefts, thru, rights};
 }
 
 // ---- whose lane it becomes ----
