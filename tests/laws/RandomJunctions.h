@@ -83,8 +83,8 @@ private:
         };
         ForEachLaneGroup(node, [&](TCLaneGroup& group) {
             const bool straightOn = group.mLaneGroupDirection == LN_THRU,
-                       mayShare = !straightOn &&
-                                  drives(group.LaneGroupApproach().GetLaneGroup(LN_THRU));
+                       mayShare =
+                           !straightOn && drives(group.LaneGroupApproach().GetLaneGroup(LN_THRU));
             const int lanes = !drives(&group) ? 0 : Number(mayShare ? 0 : 1, straightOn ? 3 : 2);
             group.SetData(lanes, IT_LANE_GROUP_LANES);
             group.SetData(drives(&group) && mayShare && (lanes == 0 || OneIn(4)), IT_SHARED);
