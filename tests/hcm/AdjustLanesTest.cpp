@@ -2,6 +2,7 @@
 #include "modelHCM6th.h"
 #include "ScriptedPrompts.h"
 #include "SignalFixture.h"
+#include <random>
 
 // Worked by hand; a turn claims the shared lane with 0.603 of its volume there.
 TEST(AdjustLanes, EveryCaseGoesBothWays) {
@@ -11,15 +12,17 @@ TEST(AdjustLanes, EveryCaseGoesBothWays) {
         SharedApproach given;
         AdjustedApproach expected;
     } cases[] = {
-        {Case1, {{200, 100, 50}, {1, 1, 1}}, {{150, 170, 50}, {1, 1, 1}}}, // 50 lefts
-        {Case1, {{100, 50, 100}, {1, 1, 1}}, {{83, 98, 83}, {1, 1, 1}}},   // 16.7 of each
-        {Case1, {{620, 20, 110}, {1, 1, 1}}, {{662, 0, 80}, {2, 0, 1}}},   // 30 rights, 285 lefts
-        {Case1, {{170, 20, 900}, {2, 1, 1}}, {{144, 0, 941}, {2, 0, 2}}},  // 26 lefts, 417 rights
-        {Case1, {{40, 100, 260}, {1, 1, 1}}, {{40, 220, 180}, {1, 1, 1}}}, // 80 rights
-        {Case2, {{40, 100, 300}, {0, 1, 1}}, {{40, 220, 220}, {0, 1, 1}}}, // 80 rights
-        {Case2, {{14, 30, 500}, {0, 1, 1}}, {{0, 0, 535}, {0, 1, 2}}},     // 228 rights
-        {Case3, {{300, 100, 40}, {1, 1, 0}}, {{220, 212, 40}, {1, 1, 0}}}, // 80 lefts
-        {Case3, {{500, 28, 15}, {1, 1, 0}}, {{534, 0, 0}, {2, 1, 0}}},     // 228.5 lefts
+        {Case1, {{200, 100, 50}, {1, 1, 1}}, {{150, 170, 50}, {1, 1, 1}}},   // 50 lefts
+        {Case1, {{100, 50, 100}, {1, 1, 1}}, {{83, 98, 83}, {1, 1, 1}}},     // 16.7 of each
+        {Case1, {{620, 20, 110}, {1, 1, 1}}, {{662, 0, 80}, {2, 0, 1}}},     // 30 rights, 285 lefts
+        {Case1, {{170, 20, 900}, {2, 1, 1}}, {{144, 0, 941}, {2, 0, 2}}},    // 26 lefts, 427 rights
+        {Case1, {{40, 100, 260}, {1, 1, 1}}, {{40, 220, 180}, {1, 1, 1}}},   // 80 rights
+        {Case1, {{400, 100, 300}, {2, 1, 1}}, {{360, 276, 220}, {2, 1, 1}}}, // 40 lefts, 80 rights
+        {Case1, {{400, 100, 300}, {1, 1, 2}}, {{260, 326, 280}, {1, 1, 2}}}, // 140 lefts, 20 rights
+        {Case2, {{40, 100, 300}, {0, 1, 1}}, {{40, 220, 220}, {0, 1, 1}}},   // 80 rights
+        {Case2, {{14, 30, 500}, {0, 1, 1}}, {{0, 0, 535}, {0, 1, 2}}},       // 228 rights
+        {Case3, {{300, 100, 40}, {1, 1, 0}}, {{220, 212, 40}, {1, 1, 0}}},   // 80 lefts
+        {Case3, {{500, 28, 15}, {1, 1, 0}}, {{534, 0, 0}, {2, 1, 0}}},       // 228.5 lefts
         {Case4,
          {{330, 300, 240}, {1, 2, 1}},
          {{220, 574, 160}, {1, 2, 1}}}, // 110 + 135 and 165 + 80
@@ -34,15 +37,15 @@ TEST(AdjustLanes, EveryCaseGoesBothWays) {
          {{300, 590, 90}, {1, 2, 0}}},                                     // 200 lefts against 155
         {Case6, {{70, 500, 400}, {1, 2, 1}}, {{70, 650, 300}, {1, 2, 1}}}, // 100 rights
         {Case6, {{70, 60, 700}, {1, 1, 1}}, {{70, 0, 740}, {1, 0, 2}}},    // 320 rights
-        {Case6, {{100, 800, 50}, {0, 2, 1}, true}, {{100, 800, 50}, {0, 2, 1}}},    // nobody
-        {Case6, {{90, 310, 500}, {0, 2, 1}, true}, {{90, 610, 300}, {0, 2, 1}}},    // 200 rights
-        {Case6, {{20, 200, 900}, {0, 2, 1}, true}, {{20, 200, 900}, {0, 1, 2}}},    // 526.7 rights
-        {Case7, {{500, 0, 400}, {2, 0, 1}}, {{593, 0, 300}, {2, 0, 1}}},   // 200 lefts, 100 rights
-        {Case7, {{350, 0, 550}, {2, 0, 1}}, {{300, 0, 604}, {1, 0, 2}}},   // 50 lefts, 250 rights
-        {Case8, {{540, 0, 60}, {2, 0, 0}}, {{596, 0, 0}, {2, 0, 1}}},      // 240 lefts
-        {Case8, {{420, 0, 180}, {2, 0, 0}}, {{300, 0, 309}, {1, 0, 1}}},   // 120 lefts
-        {Case9, {{10, 0, 400}, {1, 0, 1}}, {{0, 0, 411}, {1, 0, 2}}},      // 195 rights
-        {Case9, {{150, 0, 330}, {1, 0, 1}}, {{234, 0, 240}, {1, 0, 1}}},   // 90 rights
+        {Case6, {{100, 800, 50}, {0, 2, 1}, true}, {{100, 800, 50}, {0, 2, 1}}}, // nobody
+        {Case6, {{90, 310, 500}, {0, 2, 1}, true}, {{90, 610, 300}, {0, 2, 1}}}, // 200 rights
+        {Case6, {{20, 200, 900}, {0, 2, 1}, true}, {{20, 200, 900}, {0, 1, 2}}}, // 526.7 rights
+        {Case7, {{500, 0, 400}, {2, 0, 1}}, {{593, 0, 300}, {2, 0, 1}}}, // 200 lefts, 100 rights
+        {Case7, {{350, 0, 550}, {2, 0, 1}}, {{300, 0, 604}, {1, 0, 2}}}, // 50 lefts, 250 rights
+        {Case8, {{540, 0, 60}, {2, 0, 0}}, {{596, 0, 0}, {2, 0, 1}}},    // 240 lefts
+        {Case8, {{420, 0, 180}, {2, 0, 0}}, {{300, 0, 309}, {1, 0, 1}}}, // 120 lefts
+        {Case9, {{10, 0, 400}, {1, 0, 1}}, {{0, 0, 411}, {1, 0, 2}}},    // 195 rights
+        {Case9, {{150, 0, 330}, {1, 0, 1}}, {{234, 0, 240}, {1, 0, 1}}}, // 90 rights
         {Case10, {{120.5, 0, 81.5}, {1, 0, 0}}, {{120, 1, 82}, {0, 1, 0}}},
     };
     for (const auto& c : cases) {
@@ -50,6 +53,32 @@ TEST(AdjustLanes, EveryCaseGoesBothWays) {
         EXPECT_TRUE(got.volumes == c.expected.volumes && got.lanes == c.expected.lanes)
             << "row " << &c - cases << ": " << got.volumes.left << " " << got.volumes.thru << " "
             << got.volumes.right << " in " << got.lanes.left << got.lanes.thru << got.lanes.right;
+    }
+}
+
+TEST(AdjustLanes, OneMoreLaneNeverMakesItWorse) {
+    TestSignal signal;
+    signal.Phases("NB", LN_LEFT_TURN, {}, {2});
+    signal.Phases("SB", LN_LEFT_TURN, {}, {6});
+    signal.Node().*Hcm2010::fields.approved.volumeAdjustments = true;
+    std::mt19937 random(1);
+    const auto number = [&random](int least, int most) {
+        return std::uniform_int_distribution(least, most)(random);
+    };
+    for (int i = 0; i < 250; ++i) {
+        NetworkBuilder::Movement left{number(0, 2), number(10, 500)},
+            thru{number(1, 3), number(10, 900)}, right{number(0, 2), number(10, 900)};
+        left.shared = left.lanes == 0 || number(0, 1);
+        right.shared = right.lanes == 0 || number(0, 1);
+        const auto delay = [&] {
+            signal.Lanes("NB", left, thru, right);
+            return signal.Results<Hcm2010>().IntApproachDelay[1][2];
+        };
+        const double before = delay();
+        ++std::array{&left, &thru, &right}[static_cast<std::size_t>(number(0, 2))]->lanes;
+        EXPECT_LE(delay(), 1.2 * before + 1) // how drivers spread is an estimate
+            << "with lanes " << left.lanes << thru.lanes << right.lanes << " for " << left.volume
+            << " " << thru.volume << " " << right.volume;
     }
 }
 

@@ -86,10 +86,10 @@ ByTurn<double> AdjustLanesAndVolume::GetSharedLaneLeftsAndRights() const {
     if (thruLane > rightLane) return {AtLeast0((VL + VT) / (NL + NT) - thruLane), VT, 0};
     if (leftLane < rightLane) {
         const double lefts = (VL - NL * VT) / (2 * NL + 1);
-        return {lefts, VT, (VR - NL * VT - NR * lefts) / (NR + 1)};
+        return {lefts, VT, (VR - NR * (VT + lefts)) / (NR + 1)};
     }
     const double rights = (VR - NR * VT) / (2 * NR + 1);
-    return {(VL - NR * VT - NL * rights) / (NL + 1), VT, rights};
+    return {(VL - NL * (VT + rights)) / (NL + 1), VT, rights};
 }
 
 ByTurn<double> AdjustLanesAndVolume::SharedWithLeftLanes() const {
