@@ -166,3 +166,25 @@ TEST(SignalSteps, TurnsSpreadOverTheLanes) {
     EXPECT_NEAR(engine.TimerGroupVolume[2][2], 800 - x, 0.5);
     EXPECT_NEAR(engine.TimerGroupSatFlow[2][3], 1900 / (1 + 0.18 * 200 / x), 0.5);
 }
+
+TEST(SignalSteps, TurnsInLanesOfTheirOwnDontChangeHowTheOthersSpread) {
+    // 150 left turns share one of two lanes with 300 others. The other lane loses 9 % to those who
+    // change lanes, and each left turn counts 1.05: x + 0.05 w 150 = (450 - x) / 0.91.
+    const struct {
+        float rights;
+        int lanes;
+    } beside[] = {{30, 2}, {1000, 1}};
+    for (const auto& turns : beside) {
+        TestIntersection i;
+        i.LeftWithThrough(2, "Split");
+        i.Lanes(2, 0, 2, turns.lanes);
+        i.Volumes(2, 150, 300, turns.rights);
+        SignalizedEngine engine(*i);
+        engine.FormLaneGroups();
+        engine.SharedLaneFlows(engine.MovementsOf(2), 30, 0, 500, 500, 11);
+        const double merge = (450 + turns.rights) / (3600 / 3.7) - 1;
+        const double extra = 0.05 * (1 - merge * merge);
+        EXPECT_NEAR(engine.TimerGroupVolume[2][1], (450 - 0.91 * extra * 150) / 1.91, 0.5)
+            << turns.rights;
+    }
+}

@@ -16,7 +16,7 @@ void LaneVolumeBalance::Solve(float& shareL, float& shareR) {
     const auto perLane = [&](Kind kind, float volume) {
         return count[kind] >= 1 ? std::max(0.0f, volume / count[kind]) : 0;
     };
-    bool takesPart[Kinds] = {true, true, true, true, true};
+    bool takesPart[Kinds] = {sharesL, true, true, true, sharesR};
 
     for (int pass = 1; pass <= 20; ++pass) {
         const float before[] = {flow[SharedLeft], leftsShared, rightsShared, flow[SharedRight]};
