@@ -181,7 +181,8 @@ void ImportVolFile(Import& step, Intersection& intersection, const fs::path& fil
         if (!time || *time % kQuarterHour != 0)
             return Tell("Non 15-minute volume, unable to import.");
         for (std::size_t i = 0; i < std::min(movements.size(), fields.size() - 1); ++i)
-            AddVehicleVolume(step, intersection, movements[i], *time, fields[i + 1]);
+            AddVehicleVolume(step, intersection, movements[i], *time,
+                             CountInCell(fields[i + 1], ' '));
     }
 }
 

@@ -237,7 +237,8 @@ int TTextFile::ReadFixedHeader() {
         TTextField& field = flds[++nFlds];
         field = {UpperCase(std::string_view(curLine).substr(begin, end - begin)), 1,
                  static_cast<int>(end - begin), true, ""};
-        known += VFindFieldInfo(field.name, nFlds);
+        field.known = VFindFieldInfo(field.name, nFlds);
+        known += field.known;
         // A number ends below its name's end, a text begins below its begin.
         field.start = field.bRightAlign ? next : static_cast<int>(begin) + 1;
         if (field.bRightAlign) field.length = static_cast<int>(end) + 1 - next;

@@ -231,6 +231,11 @@ TEST_F(Exchange, ThousandsOfVehiclesStayThousandsInEveryRegion) {
         EXPECT_EQ(Group("NB").mLaneGroupVolume, 1250) << count;
         Group("NB").SetData(410, itVolume);
     }
+    PutFile(file,
+            "Lane Group Data;;\nRECORDNAME;INTID;NBT\nVolume;5;1.150\nHeadwayFact;5;*1.150\n");
+    all.ReadLanes(file);
+    EXPECT_EQ(Group("NB").mLaneGroupVolume, 1150);
+    EXPECT_EQ(OverridableValue(static_cast<TSLaneGroup&>(Group("NB")).mFheadwayFact), 115);
 }
 
 // The file takes the form of the program's own, and nothing in it changes its meaning.

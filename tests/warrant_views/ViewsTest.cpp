@@ -388,10 +388,10 @@ TEST_F(Views, CountFilesReplaceCountsAndTellOnceWhatTheySkip) {
     Undo();
 
     user.answers.assign(1, {mrOk});
-    ImportVolFiles(doc,
-                   {File("\n\n\n\nTIME  NBL NBR\n\n07:15 40 6 99\n0730 41\n0710 1 1\n0745 1 1\n")});
+    ImportVolFiles(
+        doc, {File("\n\n\n\nTIME  NBL NBR\n\n07:15 40 6 99\n0730 1,041\n0710 1 1\n0745 1 1\n")});
     EXPECT_EQ(user.asked.back(), "Non 15-minute volume, unable to import.");
-    EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 87);
+    EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 1087);
     Undo();
     EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 33);
 }
