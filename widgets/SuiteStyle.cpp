@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QDialogButtonBox>
 #include <QFont>
+#include <QIcon>
 #include <QPalette>
 #include <QProxyStyle>
 #include <QStyleOptionSlider>
@@ -55,16 +56,41 @@ public:
     }
 };
 
-// The style's own colours, each said outright: what an application leaves open its desktop fills
-// in, and that may be dark.
-QPalette OwnPalette() {
-    const QPalette own = QApplication::style()->standardPalette();
+struct Tone {
+    QPalette::ColorRole role;
+    QColor colour, disabled = colour;
+};
+
+// Each role is said outright: what an application leaves open its desktop fills in, and so does the
+// style's own palette. That may be dark.
+QPalette LightPalette(const RibbonScheme& scheme) {
+    const QColor face(0xef, 0xef, 0xef), faint(0xbe, 0xbe, 0xbe);
     QPalette palette;
-    for (const QPalette::ColorGroup group :
-         {QPalette::Active, QPalette::Inactive, QPalette::Disabled})
-        for (int role = 0; role < QPalette::NColorRoles; ++role)
-            palette.setBrush(group, static_cast<QPalette::ColorRole>(role),
-                             own.brush(group, static_cast<QPalette::ColorRole>(role)));
+    for (const Tone& tone : {
+             Tone{QPalette::Window, scheme.page},
+             {QPalette::WindowText, scheme.text, faint},
+             {QPalette::Base, Qt::white, face},
+             {QPalette::AlternateBase, {0xf7, 0xf7, 0xf7}},
+             {QPalette::Text, scheme.text, faint},
+             {QPalette::PlaceholderText, {0, 0, 0, 0x80}},
+             {QPalette::BrightText, Qt::white},
+             {QPalette::Button, face},
+             {QPalette::ButtonText, scheme.text, faint},
+             {QPalette::Light, Qt::white},
+             {QPalette::Midlight, {0xca, 0xca, 0xca}},
+             {QPalette::Mid, {0xb8, 0xb8, 0xb8}},
+             {QPalette::Dark, {0x9f, 0x9f, 0x9f}, faint},
+             {QPalette::Shadow, {0x76, 0x76, 0x76}, {0xb1, 0xb1, 0xb1}},
+             {QPalette::Highlight, scheme.icons.accent},
+             {QPalette::HighlightedText, Qt::white},
+             {QPalette::Link, Qt::blue},
+             {QPalette::LinkVisited, Qt::magenta},
+             {QPalette::ToolTipBase, {0xff, 0xff, 0xdc}},
+             {QPalette::ToolTipText, Qt::black},
+         }) {
+        palette.setColor(tone.role, tone.colour);
+        palette.setColor(QPalette::Disabled, tone.role, tone.disabled);
+    }
     return palette;
 }
 
@@ -78,25 +104,19 @@ void ApplySuiteStyle(QApplication& application) {
     QApplication::setFont(font);
 
     const RibbonScheme scheme = RibbonScheme::Green();
-    QPalette palette = OwnPalette();
-    palette.setColor(QPalette::Window, scheme.page);
-    for (const QPalette::ColorGroup group : {QPalette::Active, QPalette::Inactive})
-        for (const QPalette::ColorRole role :
-             {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
-            palette.setColor(group, role, scheme.text);
-    palette.setColor(QPalette::Highlight, scheme.icons.accent);
-    palette.setColor(QPalette::HighlightedText, Qt::white);
-    QApplication::setPalette(palette);
+    QApplication::setPalette(LightPalette(scheme));
+    QIcon::setThemeName("hicolor"); // that of a dark desktop is white
     application.setStyleSheet(
-        QString("QDialogButtonBox{dialogbuttonbox-buttons-have-icons:0}"
-                "QToolTip{background:#e6f7f7;color:%1;border:1px solid %2;padding:4px 6px}"
-                "QMenu{background:white;border:1px solid %2;padding:3px}"
-                "QMenu::item{padding:5px 26px 5px 8px;color:%1}"
-                "QMenu::item:selected{background:%3}"
-                "QMenu::item:disabled{color:%4}"
-                "QMenu::icon{padding-left:6px}"
-                "QMenu::icon:checked{background:%5;border:1px solid %6;border-radius:2px}"
-                "QMenu::separator{height:1px;background:%2;margin:4px 8px}")
+        QString(
+            "QDialogButtonBox{dialogbuttonbox-buttons-have-icons:0}"
+            "QToolTip,#EntryNotice{background:#e6f7f7;color:%1;border:1px solid %2;padding:4px 6px}"
+            "QMenu{background:white;border:1px solid %2;padding:3px}"
+            "QMenu::item{padding:5px 26px 5px 8px;color:%1}"
+            "QMenu::item:selected{background:%3}"
+            "QMenu::item:disabled{color:%4}"
+            "QMenu::icon{padding-left:6px}"
+            "QMenu::icon:checked{background:%5;border:1px solid %6;border-radius:2px}"
+            "QMenu::separator{height:1px;background:%2;margin:4px 8px}")
             .arg(scheme.text.name(), scheme.line.darker(112).name(), scheme.hover.name(),
                  scheme.muted.lighter(140).name(), scheme.down.name(), scheme.downLine.name()));
 }
