@@ -5,6 +5,7 @@
 #include "Printer.h"
 #include "Prompts.h"
 #include <cmath>
+#include <QApplication>
 #include <QComboBox>
 #include <QHBoxLayout>
 #include <QKeyEvent>
@@ -30,9 +31,7 @@ public:
     }
 
 protected:
-    void paintEvent(QPaintEvent* event) override {
-        QPainter(this).drawImage(event->rect(), image, event->rect());
-    }
+    void paintEvent(QPaintEvent*) override { QPainter(this).drawImage(rect(), image); }
 
 private:
     const QImage& image;
@@ -140,13 +139,15 @@ void TReportPreview::SizeImage() {
     if (mPreviewZoom == ZOOM_TO_HEIGHT)
         factor = (height() - topPanel->height()) / std::max(pageHeight, 1.0);
     if (mPreviewZoom == ZOOM_TO_WIDTH) factor = width() / std::max(pageWidth, 1.0);
-    factor = std::min(factor, std::sqrt(kLargestImage / std::max(pageWidth * pageHeight, 1.0)));
-    const auto pixels = [factor](double length) {
-        return std::max(static_cast<int>(std::round(length * factor)), 1);
+    const double density = devicePixelRatioF(); // of a scaled screen
+    factor = std::min(factor,
+                      std::sqrt(kLargestImage / std::max(pageWidth * pageHeight, 1.0)) / density);
+    const auto length = [factor](double unscaled) {
+        return std::max(static_cast<int>(std::round(unscaled * factor)), 1);
     };
-    mReportPreviewImage = QImage(pixels(pageWidth), pixels(pageHeight), QImage::Format_RGB32);
+    view->resize(length(pageWidth), length(pageHeight));
+    mReportPreviewImage = QImage(view->size() * density, QImage::Format_RGB32);
     mReportPreviewImage.fill(Qt::white);
-    view->resize(mReportPreviewImage.size());
 }
 
 // Centred where there is room, else without a gap at any side.
@@ -233,11 +234,14 @@ void TReportPreview::keyPressEvent(QKeyEvent* event) {
     if (!used) QDialog::keyPressEvent(event);
 }
 
-// The window sees keys before its buttons and its list do.
+// The window sees keys before its buttons do, and before its list but for those that choose there.
 bool TReportPreview::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::KeyPress) {
+        const int key = static_cast<QKeyEvent*>(event)->key();
+        const bool chooses = QApplication::activePopupWidget() ||
+                             (watched == zoomBox && (key == Qt::Key_Up || key == Qt::Key_Down));
         bool used = false;
-        Guarded([&] { used = FormKeyDown(static_cast<QKeyEvent*>(event)->key()); });
+        if (!chooses) Guarded([&] { used = FormKeyDown(key); });
         return used;
     }
     if (watched != view) return QDialog::eventFilter(watched, event);
