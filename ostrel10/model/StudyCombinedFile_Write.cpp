@@ -1,4 +1,5 @@
 #include "PonBufferedFile.h"
+#include "SpreadsheetCells.h"
 #include "StudyCombinedFile.h"
 #include "TextFields.h"
 
@@ -28,11 +29,11 @@ std::string Line(const char* record, const Intersection& intersection, int cells
     return line;
 }
 
-std::string WithoutCommas(std::string text) {
+std::string CellOfText(std::string text) {
     std::ranges::replace(text, ',', '.');
     std::ranges::replace_if(
         text, [](char c) { return c == '\r' || c == '\n'; }, ' ');
-    return text;
+    return QuotedIfItHolds(text, "\"");
 }
 
 } // namespace
@@ -70,7 +71,7 @@ void StudyCombinedFile::WriteLinks() {
     for (const Intersection& intersection : study->intersections) {
         if (intersection.id.Equals(0)) continue;
         archive.WriteLineStr(Line("Name", intersection, 1, [](const Approach& each) {
-            return ',' + WithoutCommas(each.GetName());
+            return ',' + CellOfText(each.GetName());
         }));
         archive.WriteLineStr(Line("Distance", intersection, 1, [](const Approach& each) {
             return ',' + each.adjIntDist.ToString();

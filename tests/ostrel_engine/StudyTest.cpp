@@ -221,16 +221,17 @@ TEST(CombinedFile, ASecondHourJoinsTheFirstAndIsOneStepToUndo) {
     EXPECT_EQ(north.vehicleVolumes.GetCount(), 8);
     EXPECT_EQ(north.speedLimit.value, 50);
 
+    site.FindApproach(kSouthbound)->nameProperty.SetQuietly("\"Old\" Oak \"Road\"");
     const TemporaryFolder folder;
     DBufferedFile archive;
     archive.OpenWrite(folder / "out.csv");
     EXPECT_EQ(StudyCombinedFile(archive, &study).Write(7 * kHour + 1800, 8 * kHour), 2);
     archive.Close();
-    EXPECT_THAT(FileContent(folder / "out.csv"),
-                AllOf(HasSubstr("\r\n7,0,10,20,3\r\n"),
-                      HasSubstr("\r\nName,12,Oak Road,Oak Road,Elm. East,,,,,\r\n"),
-                      HasSubstr("\r\nDistance,12,720.00,0.00,"),
-                      HasSubstr("\r\nVolume,12,102,400,0,0,")));
+    EXPECT_THAT(
+        FileContent(folder / "out.csv"),
+        AllOf(HasSubstr("\r\n7,0,10,20,3\r\n"),
+              HasSubstr("\r\nName,12,Oak Road,\"\"\"Old\"\" Oak \"\"Road\"\"\",Elm. East,,,,,\r\n"),
+              HasSubstr("\r\nDistance,12,720.00,0.00,"), HasSubstr("\r\nVolume,12,102,400,0,0,")));
 
     Study again;
     archive.OpenRead(folder / "out.csv");
@@ -238,6 +239,7 @@ TEST(CombinedFile, ASecondHourJoinsTheFirstAndIsOneStepToUndo) {
     const Intersection& copy = *again.FindIntersection(12);
     EXPECT_EQ(copy.GetIncludedApproachCount(), site.GetIncludedApproachCount());
     EXPECT_EQ(copy.FindApproach(kNorthbound)->adjIntDist.value, 720);
+    EXPECT_EQ(copy.FindApproach(kSouthbound)->GetName(), "\"Old\" Oak \"Road\"");
     EXPECT_EQ(copy.FindApproach(kNorthbound)->GetVolumeInHour(7 * kHour + 1800), 502);
 }
 
