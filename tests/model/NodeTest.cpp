@@ -290,9 +290,20 @@ TEST(MergeTest, DiagonalLegsStandForMainDirections) {
     };
     EXPECT_THAT(
         mapped({{2, {0, -100, 0}}, {4, {-100, 0, 0}}, {7, {-100, 20, 0}}, {9, {20, 100, 0}}}),
-        ElementsAre(2, 9, 4, 0, 7, 0));
+        ElementsAre(2, 7, 4, 9, 0, 0)); // the leg in the north makes room for the one beside it
     EXPECT_THAT(mapped({{4, {-100, 0, 0}}, {6, {100, 0, 0}}, {8, {0, 100, 0}}}),
                 ElementsAre(0, 8, 4, 6, 0, 0));
+    for (const PointInfo& end : {PointInfo{80, 80, 0}, {80, 30, 0}, {30, 80, 0}}) {
+        const std::vector<int> crossing = mapped(
+            {{1, {-end.x, -end.y, 0}}, {3, {end.x, -end.y, 0}}, {7, {-end.x, end.y, 0}}, {9, end}});
+        // north- and southbound are one street, east- and westbound the other
+        EXPECT_EQ(crossing[0] + crossing[1], 10);
+        EXPECT_EQ(crossing[2] + crossing[3], 10);
+        EXPECT_EQ(crossing[4], 0);
+    }
+    // Beside two main ones a diagonal leg has no direction left.
+    EXPECT_THAT(mapped({{1, {-70, -70, 0}}, {2, {0, -100, 0}}, {4, {-100, 0, 0}}}),
+                ElementsAre(2, 0, 4, 0, 1, 0));
 }
 
 TEST(MergeTest, OnlyTheChosenDataAreMerged) {

@@ -29,10 +29,25 @@ Deviation DeviationOf(const TCNode& node, int slot, bool eastWest) {
     return eastWest ? Deviation{dy, dx} : Deviation{dx, dy};
 }
 
+using Directions = IndexedArray<int, 0, 5>; // the leg of each, 0 for none
+
+// The leg that stands there moves on to the other direction that it may stand for. A main one has
+// none, and then all stay.
+bool PutInto(Directions& found, int direction, int slot) {
+    if (const int there = found[direction]; there != 0) {
+        const Diagonal* diagonal = std::ranges::find(kDiagonals, there, &Diagonal::slot);
+        if (diagonal == std::end(kDiagonals)) return false;
+        const auto& [one, other] = diagonal->directions;
+        if (!PutInto(found, direction == one ? other : one, there)) return false;
+    }
+    found[direction] = slot;
+    return true;
+}
+
 } // namespace
 
 void TCNode::MapDataDirs(std::span<int> dirs) const {
-    IndexedArray<int, 0, 5> found{};
+    Directions found{};
     IndexedArray<bool, 0, 9> left{}; // legs that have no direction yet
     for (int slot = 1; slot <= 9; ++slot) left[slot] = GetAdjacentNodeId(slot) > 0;
     const auto take = [&](int direction, int slot) {
@@ -58,6 +73,10 @@ void TCNode::MapDataDirs(std::span<int> dirs) const {
             }
             take(direction, nearest);
         }
+    for (const auto& [slot, directions] : kDiagonals)
+        if (left[slot])
+            left[slot] =
+                !PutInto(found, directions[0], slot) && !PutInto(found, directions[1], slot);
 
     int next = 4;
     for (const int slot : {3, 1, 7, 9})
