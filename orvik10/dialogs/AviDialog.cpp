@@ -13,7 +13,7 @@ namespace {
 
 enum Column { TourFileName, FilePath, GraphicsFileName };
 constexpr int kLargestPreset = 2; // the box counts them the other way round
-const FileFilter kAllFiles{"All Files (*.*)", {"*.*"}};
+const FileFilter kAllFiles{"All Files (*.*)", {"*"}};
 
 } // namespace
 

@@ -8,11 +8,13 @@
 #include "PonErrorMemoFrm.h"
 #include "PonProgressWindow.h"
 #include "SuiteDialog.h"
+#include "TemporaryFolder.h"
 #include <gtest/gtest.h>
 #include <QApplication>
 #include <QCheckBox>
 #include <QClipboard>
 #include <QComboBox>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QProgressBar>
@@ -90,6 +92,24 @@ TEST(ProgramWindows, AQuestionBelongsToTheWindowWhoseDialogHasJustClosed) {
     });
     Prompts().Message({"Which runs?"});
     EXPECT_EQ(owner, &second);
+}
+
+TEST(FileDialog, ANameFollowsTheKindOfFileAndStaysWhereAnyIsMeant) {
+    const ProgramWindows windows(nullptr);
+    const TemporaryFolder folder;
+    for (const char* name : {"trips.csv", "trips"}) {
+        WhenShown<QFileDialog>([](QFileDialog& dialog) {
+            for (int step = 0; step < 2; ++step)
+                QTest::keyClick(dialog.findChild<QComboBox*>("fileTypeCombo"), Qt::Key_Down);
+            Button(dialog, "&Save")->click();
+        });
+        FilePrompt prompt{
+            .folder = folder.path,
+            .name = name,
+            .filters = {{"Table", {"*.csv"}}, {"Text", {"*.txt"}}, {"All Files", {"*"}}},
+            .defaultExtension = "csv"};
+        EXPECT_EQ(Prompts().SaveFile(prompt), folder / "trips.txt");
+    }
 }
 
 TEST(ExceptionWindow, UnfoldsToItsDetails) {

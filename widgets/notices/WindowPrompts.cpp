@@ -63,10 +63,13 @@ private:
           otherFile = Picture("new");
 };
 
-// The system's file dialog with these pictures and with room for whole names and dates.
+// Qt's own dialog with these pictures and with room for whole names and dates. A desktop's would
+// ask about the name as typed, not about the file that its extension makes of it, and hide
+// "OLD.PON".
 struct FileWindow {
     FileWindow(QWidget* owner, const std::string& caption, const std::filesystem::path& folder)
         : dialog(owner, ShownText(caption), Path(Existing(folder))) {
+        dialog.setOption(QFileDialog::DontUseNativeDialog);
         dialog.setIconProvider(&pictures);
         dialog.resize(820, 520);
         if (auto* sides = dialog.findChild<QSplitter*>("splitter")) sides->setSizes({120, 700});
@@ -78,17 +81,6 @@ struct FileWindow {
     FilePictures pictures; // outlives the dialog
     QFileDialog dialog;
 };
-
-// The name that stands in the dialog gets the extension of the kind of file that was chosen.
-void FollowFilter(QFileDialog& dialog, const FileFilter& filter) {
-    const QString suffix = QString::fromStdString(filter.patterns.front()).mid(2); // of "*.pon"
-    const QString former = dialog.defaultSuffix();
-    dialog.setDefaultSuffix(suffix);
-    // the system's own dialog does it itself
-    auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
-    if (name && name->text().endsWith('.' + former, Qt::CaseInsensitive))
-        name->setText(name->text().chopped(former.size()) + suffix);
-}
 
 std::vector<std::filesystem::path> AskForFiles(QWidget* owner, FilePrompt& prompt,
                                                QFileDialog::AcceptMode mode,
@@ -108,9 +100,11 @@ std::vector<std::filesystem::path> AskForFiles(QWidget* owner, FilePrompt& promp
     const bool calledSaveAs = prompt.caption.empty();
     if (prompt.keepsContent && !calledSaveAs) dialog.setLabelText(QFileDialog::Accept, "&Select");
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&](const QString& filter) {
+        // A name that stands there follows by itself.
         const auto chosen = static_cast<std::size_t>(filters.indexOf(filter));
-        if (mode == QFileDialog::AcceptSave && chosen < prompt.filters.size())
-            FollowFilter(dialog, prompt.filters[chosen]);
+        const std::string suffix = prompt.filters.at(chosen).patterns.front().substr(1); // ".pon"
+        if (mode == QFileDialog::AcceptSave && !suffix.empty())
+            dialog.setDefaultSuffix(QString::fromStdString(suffix));
     });
     if (dialog.exec() != QDialog::Accepted) return {};
     prompt.filter = std::max(0, static_cast<int>(filters.indexOf(dialog.selectedNameFilter())));

@@ -107,7 +107,7 @@ fs::path AskForFile(const std::string& caption, const fs::path& proposed,
     FilePrompt prompt{.caption = caption,
                       .folder = proposed.parent_path(),
                       .name = proposed.filename(),
-                      .filters = {{"csv", {"*.csv"}}, {"All Files", {"*.*"}}},
+                      .filters = {{"csv", {"*.csv"}}, {"All Files", {"*"}}},
                       .defaultExtension = "csv",
                       .keepsContent = true};
     return Prompts().SaveFile(prompt).value_or(unchanged);

@@ -63,7 +63,7 @@ void TTemplateOptions::Browse() {
     prompt.folder = std::filesystem::path(GetFileName()).parent_path();
     prompt.name = std::filesystem::path(GetFileName()).filename();
     prompt.filters = {
-        {"Pontara Template File", {"*.tf"}}, {"Pontara File", {"*.pon"}}, {"All Files", {"*.*"}}};
+        {"Pontara Template File", {"*.tf"}}, {"Pontara File", {"*.pon"}}, {"All Files", {"*"}}};
     prompt.defaultExtension = "tf";
     const auto chosen = Prompts().OpenFiles(prompt);
     if (!chosen.empty()) file->setText(QString::fromStdString(chosen.front().string()));
