@@ -24,7 +24,7 @@ std::string SingleDocument::Title() const {
 
 void SingleDocument::SetPath(fs::path file) {
     path = std::move(file);
-    stamp = FileStamp(path);
+    stamp = FileStamp(path.empty() ? path : document.FileToWrite(path));
     Renamed.Fire();
 }
 
@@ -73,15 +73,16 @@ bool SingleDocument::Save() {
 
 bool SingleDocument::SaveAs() {
     FilePrompt prompt = InDocumentsFolder(texts.save);
-    if (!path.empty()) prompt.name = document.NameToOffer(path);
+    if (!path.empty()) prompt.name = document.FileToWrite(path).filename();
     if (IsSample(path)) prompt.folder = GetDefaultDocumentsFolder();
     const auto file = Prompts().SaveFile(prompt);
     return file && Write(*file);
 }
 
 bool SingleDocument::Write(const fs::path& file) {
-    if (stamp.IsReplaced(file) &&
-        Prompts().Message({FileStamp::Question(file), mtConfirmation, mbYes | mbNo}) != mrYes)
+    const fs::path written = document.FileToWrite(file);
+    if (stamp.IsReplaced(written) &&
+        Prompts().Message({FileStamp::Question(written), mtConfirmation, mbYes | mbNo}) != mrYes)
         return false;
     if (!Succeeds([&] { return document.SaveDocument(file); })) return false;
     recent.PutOnTop(file.string());

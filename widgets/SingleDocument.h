@@ -15,9 +15,9 @@ public:
     virtual bool OpenDocument(const std::filesystem::path& file) = 0;
     virtual bool SaveDocument(const std::filesystem::path& file) = 0; // clears the changed mark
     virtual bool IsChanged() const = 0;
-    virtual std::filesystem::path NameToOffer(const std::filesystem::path& file) const {
-        return file.filename();
-    } // by Save As
+    virtual std::filesystem::path FileToWrite(const std::filesystem::path& file) const {
+        return file;
+    } // by a save under this name
 };
 
 // The program's own words. Texts are UTF-8.
@@ -47,6 +47,9 @@ public:
     const std::filesystem::path& Path() const { return path; } // empty: never saved
     void SetPath(std::filesystem::path file);
     std::string Title() const; // the file's name without its folder
+    // Somebody else has replaced the document's file, or it holds what was never read here.
+    bool IsReplaced() const { return stamp.IsReplaced(document.FileToWrite(path)); }
+    void CountAsReplaced() { stamp = FileStamp(document.FileToWrite(path), ""); }
     RecentFileList& Recent() { return recent; }
     DocumentTexts& Texts() { return texts; }
     Event<> Renamed; // after every command that succeeded
@@ -60,7 +63,7 @@ private:
     DocumentTexts texts;
     RecentFileList recent;
     std::filesystem::path path;
-    FileStamp stamp; // of the document's own file
+    FileStamp stamp; // of the file that it was read from or saved to
 };
 
 // Of a program's arguments, its own name first: the first that is no switch, or nothing.

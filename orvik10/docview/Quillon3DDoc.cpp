@@ -241,10 +241,10 @@ void Quillon3DDoc::AddTerrain(std::unique_ptr<Terrain> terrain) {
     (*mHistory.GetBackground())[Background::Ground].Add(std::move(terrain));
 }
 
-static fs::path SettingsFileOf(const fs::path& file) {
-    if (HasExtension(file, ".s3x")) return file;
-    if (HasExtension(file, ".s3d")) return WithExtension(file, ".s3x");
-    return file.string() + ".s3x";
+fs::path Quillon3DDoc::FileToWrite(const fs::path& file) const {
+    if (HasExtension(file, ".s3x")) return absolute(file);
+    if (HasExtension(file, ".s3d")) return absolute(WithExtension(file, ".s3x"));
+    return absolute(file).string() + ".s3x";
 }
 
 bool Quillon3DDoc::SaveDocument(const fs::path& file) {
@@ -252,7 +252,7 @@ bool Quillon3DDoc::SaveDocument(const fs::path& file) {
         Tell("Cannot save file.\n\nNo recording is open.");
         return false;
     }
-    const fs::path target = absolute(SettingsFileOf(file));
+    const fs::path target = FileToWrite(file);
     if (const std::string error = ReplaceFile(target, WriteSettings(target.parent_path()));
         !error.empty()) {
         Tell("Cannot save file.\n\n" + error);

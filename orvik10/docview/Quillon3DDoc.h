@@ -32,9 +32,7 @@ public:
     // .s3d or .s3x. A failure may leave the document empty
     bool OpenDocument(const std::filesystem::path& file) override;
     bool SaveDocument(const std::filesystem::path& file) override; // always as a settings file
-    std::filesystem::path NameToOffer(const std::filesystem::path&) const override {
-        return mSettingsPath.filename();
-    }
+    std::filesystem::path FileToWrite(const std::filesystem::path& file) const override;
     bool IsChanged() const override { return modified; }
     void SetModifiedFlag() { modified = true; } // for any thread
 

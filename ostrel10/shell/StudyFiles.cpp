@@ -49,6 +49,11 @@ fs::path AutosaveOf(const fs::path& study) {
     return study.string() + ".sav";
 }
 
+fs::file_time_type Date(const fs::path& file) {
+    std::error_code missing;
+    return fs::last_write_time(file, missing);
+}
+
 // Each file in it is named after the process that keeps it.
 fs::path RecoveryFolder() {
     return SuiteDataFolder() / "Ostrel Recovery";
@@ -144,7 +149,7 @@ bool StudyFiles::OpenStudy(const fs::path& file) {
     const bool offers = FileExists(autosave) && !isElsewhere; // else it is that window's
     std::shared_ptr<Study> study =
         offers && Ask(kAutosaveQuestion) ? LoadOrTell(autosave) : nullptr;
-    const bool recovered = study != nullptr;
+    const bool recovered = study != nullptr, isOutdated = Date(autosave) < Date(file);
     if (!recovered && !FileExists(file))
         return Warn("Unable to open file, please verify that the file exists.");
     if (!recovered) study = LoadOrTell(file);
@@ -157,6 +162,7 @@ bool StudyFiles::OpenStudy(const fs::path& file) {
     openElsewhere = isElsewhere;
     document.Adopt(std::move(study));
     SetPathName(file, file);
+    if (recovered && isOutdated) files.CountAsReplaced();
     files.Recent().PutOnTop(file.string());
     document.SetModifiedFlag();
     return true;
@@ -265,9 +271,14 @@ void StudyFiles::AutosaveStudy() {
     std::error_code ignored;
     const fs::path target = AutosaveFile();
     if (target.parent_path() == RecoveryFolder()) fs::create_directories(RecoveryFolder(), ignored);
-    autosaving =
-        std::async(std::launch::async, [file = target, text = StudyText(*document.GetStudy())] {
+    const fs::path replaced = files.IsReplaced() ? files.Path() : "";
+    autosaving = std::async(
+        std::launch::async, [file = target, text = StudyText(*document.GetStudy()), replaced] {
             GzFile::Write(file, text); // after a failure the next time tries again
+            // older than what somebody else has saved, as the work is
+            std::error_code ignored;
+            if (!replaced.empty())
+                fs::last_write_time(file, Date(replaced) - std::chrono::seconds(1), ignored);
         });
 }
 

@@ -100,6 +100,21 @@ TEST_F(Viewer, AClickedVehicleIsDescribedAndTracked) {
     EXPECT_EQ(GLVector::ToWorld(View().GetScene().camera.eye).Level(), (GLVector{1650, 0, 0}));
 }
 
+TEST_F(Viewer, SceneryOfSomebodyElseIsReplacedOnlyOnRequest) {
+    const std::filesystem::path scenery = folder / "a, b.s3x";
+    const std::string colleagues = "historyfile=a, b.s3d\n";
+    ASSERT_TRUE(frame->OpenDocumentFile(file));
+    PutFile(scenery, colleagues);
+    prompts.answers = {{mrNo}, {mrYes}};
+    frame->Command("save")->trigger();
+    EXPECT_THAT(prompts.asked.back(), HasSubstr("a, b.s3x' has been changed"));
+    EXPECT_EQ(FileContent(scenery), colleagues);
+    frame->Command("save")->trigger();
+    EXPECT_NE(FileContent(scenery), colleagues);
+    frame->Command("save")->trigger();
+    EXPECT_THAT(prompts.answers, testing::IsEmpty());
+}
+
 TEST_F(Viewer, SceneryIsPlacedSavedElsewhereAndFoundAgain) {
     const std::filesystem::path model = folder / "x=1, y.3ds", saved = folder / "sub.s3d/kept.s3x";
     for (const auto& [from, to] :

@@ -190,6 +190,13 @@ TEST_F(Shell, WhoeverWantsItGetsASoundAutosaveBack) {
     // A study that was copied back, or another computer's clock
     fs::last_write_time(autosave, fs::last_write_time(study) - std::chrono::hours(1));
     EXPECT_EQ(reopened({{mrYes}}), "unsaved");
+    // It stays that old when it is kept again, and replaces the study only on request.
+    Current().notes.Set("later");
+    frame.OnTimer();
+    EXPECT_EQ(reopened({{mrYes}}), "later");
+    Answer({{mrNo}});
+    EXPECT_FALSE(frame.Files().OnFileSave());
+    EXPECT_EQ(LoadStudy(study)->FindIntersection(Current().id.value)->notes.value, "");
     EXPECT_EQ(reopened({{mrNo}}), "");
     EXPECT_FALSE(fs::exists(autosave));
     PutFile(autosave, "damaged");
