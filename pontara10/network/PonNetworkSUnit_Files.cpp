@@ -191,9 +191,14 @@ void TSNetwork::SaveDataFile(const fs::path& file) {
         return;
     if (!Editor().WriteDataFile(*this, file))
         return Host().Warn("File Write Error " + FromDisplay(file.string()));
-    if (file != NetworkFileName) return;
-    mFileStamp = FileStamp(file);
+    FollowIfOwn(file);
+}
+
+bool TSNetwork::FollowIfOwn(const fs::path& written) {
+    if (written != NetworkFileName) return false;
+    mFileStamp = FileStamp(written);
     if (SDWIsLocked()) SDWOpen(); // the file that was held has been replaced
+    return true;
 }
 
 bool TSNetwork::SaveFileEx(const fs::path& file, bool askWhenNotWritable, FileFormat format) {

@@ -222,7 +222,7 @@ private:
                                          " temporary file.");
             return false;
         }
-        ownFileReplaced |= file == net.NetworkFileName;
+        ownFileReplaced |= net.FollowIfOwn(file);
         return true;
     }
 

@@ -164,6 +164,16 @@ TEST_F(Cycles, PreserveFilesOverAUsersOwnOnlyWithABackup) {
     EXPECT_EQ(FilesToReplace(net, options).size(), 2u);
 }
 
+TEST_F(Cycles, PreservedInTheNetworksOwnFileAreNoStrangersChange) {
+    ASSERT_TRUE(SaveAs(folder / "town-090.pon"));
+    options.preserveFiles = true;
+    Try();
+    EXPECT_TRUE(net.mNetworkIsChanged);
+    EXPECT_FALSE(FileLock().TryLock(folder / "town-090.pon")) << "it is still open here";
+    EXPECT_TRUE(net.SaveFileEx(folder / "town-090.pon", true));
+    EXPECT_THAT(host.log, testing::IsEmpty());
+}
+
 TEST(OddNetworks, GoTheWholeWayWithoutAnError) {
     using Signals = const std::vector<TSSignal*>&;
     const std::function<void(TSNetwork&, Signals)> kSpoilers[] = {
