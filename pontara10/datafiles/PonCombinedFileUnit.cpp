@@ -83,7 +83,7 @@ bool TCombinedFile::ReadFile(const std::filesystem::path& file, bool merge) {
     } catch (std::exception& error) {
         if (merge && network.IsLoaded()) {
             // there is a step, however little it did
-            network.AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
+            network.AddToNetworkCurChanges(NET_CHANGED_NET_SETTINGS);
             trans.end({efNoRecalc, efNoUpdate});
             network.undoMang.TakeBack();
         }
@@ -109,27 +109,23 @@ bool TCombinedFile::ReadSections(bool merge, TTempDatTable& staging) {
     return found && (merge || !network.Nodes().empty());
 }
 
-bool TCombinedFile::RepairChangedNodes(TSNetwork& network) {
-    bool changed = false;
+void TCombinedFile::RepairChangedNodes(TSNetwork& network) {
     for (TCNode* node : network.Nodes()) {
         if (node->mNodeCurChanges.Empty()) continue;
-        changed = true;
         ForEachApproach(*node, [](TSApproach& approach) {
             approach.RepairValues();
             ForEachLaneGroup(approach, [](TSLaneGroup& group) { group.RepairValues(); });
         });
     }
-    return changed;
 }
 
 void TCombinedFile::FinishReading(bool merge, const TTempDatTable& staging) {
     // What stood further down in the file may have made room for phases.
     TLaneFile::DoTempDat(network, staging);
     TTimePlanFile::FinishPlans(network, staging);
-    if (RepairChangedNodes(network) || !merge)
-        network.AddToNetworkCurChanges(NET_CHANGED_NEW_OR_OLD);
+    RepairChangedNodes(network);
     if (merge) return;
-    network.AddToNetworkCurChanges(NET_CHANGED_UNITS);
+    network.AddToNetworkCurChanges({NET_CHANGED_NEW_OR_OLD, NET_CHANGED_UNITS});
     TTimePlanFile::FindMainStreets(network);
     TLinkFile::LogLonelyNodes(network);
 }

@@ -21,8 +21,7 @@ public:
     // changes nothing.
     bool ReadFile(const std::filesystem::path& file, bool merge);
     // Of the open transaction: a file may hold values that others would index or multiply with.
-    // False when there are none.
-    static bool RepairChangedNodes(TSNetwork& network);
+    static void RepairChangedNodes(TSNetwork& network);
 
 private:
     void WriteCombinedSection(int section);

@@ -456,7 +456,8 @@ bool TSNetwork::MergeFile(const std::filesystem::path& file, sMergeOptions optio
         const auto merge = std::make_unique<NetworkMerge>(*this, other, options, selected);
         merged = options.Has(moByID) ? merge->ByNumber() : merge->ByPlace();
         if (merged) {
-            AddToNetworkCurChanges({NET_CHANGED_NEW_OR_OLD, NET_CHANGED_ATTACHED_DXF});
+            // it stays the same network, whose map is not read from its file again
+            AddToNetworkCurChanges({NET_CHANGED_DELETED_NODE, NET_CHANGED_NET_SETTINGS});
             if (options.Has(moScenario)) MergeTexts(*this, other, options);
             WriteTIAVolumeStructure(mTIALines.has_value()); // the other file's study stays there
         }

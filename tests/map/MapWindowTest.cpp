@@ -9,6 +9,7 @@
 #include "PonTransFrm.h"
 #include "PonViewportFrm.h"
 #include "ScriptedPrompts.h"
+#include "TemporaryFolder.h"
 #include <gtest/gtest.h>
 #include <QPushButton>
 #include <QTest>
@@ -289,6 +290,20 @@ TEST_P(MapWithDiagrams, EditsLeaveNoTraceOfTheFormerMap) {
         map.PaintMap();
         EXPECT_EQ(edited, Picture()) << what;
     }
+}
+
+TEST_F(MapWindow, KeepsItsViewAndUnsavedColoursWhenAnotherFileIsMerged) {
+    const TemporaryFolder folder;
+    DrawCrossing();
+    ASSERT_TRUE(net.SaveFile(folder / "same.pon", TCNetwork::SaveMode::Copy));
+    net.Drawn().AsLastDrawn().settings.colours[0][miTraveledWay] = 0x112233;
+    map.InvalidateMapScenes(true, true);
+    map.PaintMap();
+    const QImage before = Picture();
+    ASSERT_TRUE(net.MergeFile(folder / "same.pon", {moLane, moVolume, moTiming}));
+    EXPECT_EQ(Picture(), before);
+    net.undoMang.PerformUndo();
+    EXPECT_EQ(Picture(), before);
 }
 
 TEST_F(MapWindow, ZoomsThroughTidyScalesAndBack) {
