@@ -4,8 +4,61 @@
 #include "NumberTexts.h"
 #include "PonErrorLogFrm.h"
 #include "PonErrorMemoFrm.h"
+#include <csignal>
 #include <QApplication>
+#include <QScopedValueRollback>
+#include <QSocketNotifier>
 #include <QThread>
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+namespace {
+
+// Keeps the work where the program is ended from outside.
+class EndWatch : public QObject {
+public:
+    explicit EndWatch(std::function<void()> keep) : keepWork(std::move(keep)) {
+        signalled = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+        connect(new QSocketNotifier(signalled, QSocketNotifier::Read, this),
+                &QSocketNotifier::activated, this, &EndWatch::End);
+        for (const int number : kSignals) // but for those that its user wants ignored, as by nohup
+            if (std::signal(number, OnSignal) == SIG_IGN) std::signal(number, SIG_IGN);
+        connect(qApp, &QGuiApplication::commitDataRequest, this, keepWork);
+        qApp->installEventFilter(this);
+    }
+    ~EndWatch() override {
+        for (const int number : kSignals) std::signal(number, SIG_DFL);
+        close(signalled);
+    }
+
+    const std::function<void()> keepWork;
+
+private:
+    static constexpr int kSignals[] = {SIGTERM, SIGHUP, SIGINT};
+    static inline int signalled = -1;
+
+    // May be called in the middle of anything. A second signal ends also a program that is stuck.
+    static void OnSignal(int number) {
+        const int error = errno;
+        eventfd_write(signalled, 1);
+        std::signal(number, SIG_DFL);
+        errno = error;
+    }
+
+    // An open question has no answer, so nothing goes on from it.
+    void End() {
+        keepWork();
+        std::signal(SIGTERM, SIG_DFL);
+        std::raise(SIGTERM);
+    }
+
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() == QEvent::Quit && event->spontaneous()) End(); // the session is over
+        return false;
+    }
+};
+
+} // namespace
 
 struct ProgramWindows::Impl {
     QPointer<QWidget> main;
@@ -15,6 +68,7 @@ struct ProgramWindows::Impl {
     QPointer<TErrLogWnd> log;
     QObject thread; // lines of other threads reach the window through it
     bool showingException = false;
+    std::optional<EndWatch> endWatch;
 
     explicit Impl(QWidget* window) : main(window), prompts(window) {}
 };
@@ -44,7 +98,12 @@ ProgramWindows::ProgramWindows(QWidget* mainWindow) : impl(std::make_unique<Impl
             form.exec();
         }
         impl->showingException = false;
-        if (leave && onExit) onExit();
+        if (leave && impl->endWatch) {
+            impl->endWatch->keepWork();
+            QApplication::exit(1);
+        } else if (leave && onQuit) {
+            onQuit();
+        }
     });
 }
 
@@ -54,6 +113,14 @@ ProgramWindows::~ProgramWindows() {
     SetExceptionWindow({});
     SetBeep({});
     delete impl->log;
+}
+
+void ProgramWindows::KeepWorkBy(std::function<void()> keepWork) {
+    impl->endWatch.emplace([this, keepWork = std::move(keepWork)] {
+        const UnattendedThread nobodyAnswers;
+        const QScopedValueRollback nobodyReads(impl->showingException, true);
+        Guarded(keepWork);
+    });
 }
 
 TErrLogWnd& ProgramWindows::ActivityLog() {

@@ -15,9 +15,13 @@ public:
     ProgramWindows(const ProgramWindows&) = delete;
     ProgramWindows& operator=(const ProgramWindows&) = delete;
 
-    std::function<void()> onSaveAs, onQuit; // buttons of the activity log
-    std::function<void()> onExit; // "Exit" of the error window: has to keep the user's work before
-                                  // it ends the program
+    std::function<void()> onSaveAs; // of the activity log
+    std::function<void()> onQuit;   // of the activity log and the error window
+
+    // For a program that offers unsaved work at its next start. The work is kept before the program
+    // ends without a question: by "Exit" of the error window, by a signal, or with the session,
+    // which waits for nobody's answer.
+    void KeepWorkBy(std::function<void()> keepWork);
 
     TErrLogWnd& ActivityLog(); // made on first use
 

@@ -23,7 +23,7 @@ int main(int argc, char** argv) {
     if (!Perform(readCatalogue)) return 1;
     TfrmMain window(*dmData);
     windows.onSaveAs = [&window] { window.files.document.SaveAs(); };
-    windows.onQuit = windows.onExit = [&window] { window.close(); };
+    windows.onQuit = [&window] { window.close(); };
     window.show();
     Perform([&] { window.Start({argv + 1, argv + argc}); });
     splash.raise();

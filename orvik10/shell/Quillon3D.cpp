@@ -17,7 +17,7 @@ static void ShowWebPage(const char* section, const std::string& ending = "") {
 Quillon3DApp::Quillon3DApp(int& argc, char** argv)
     : SuiteApplication(argc, argv,
                        {"Orvik", "Orvik10", kSettingsFile, "orvik", DecimalSign::OfTheRegion}) {
-    windows.onQuit = windows.onExit = [this] { frame.close(); };
+    windows.onQuit = [this] { frame.close(); };
 }
 
 void Quillon3DApp::InitInstance() {

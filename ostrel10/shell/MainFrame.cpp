@@ -165,6 +165,12 @@ void CMainFrame::OnTimer() {
     files.AutosaveStudy();
 }
 
+void CMainFrame::KeepWork() {
+    Guarded([this] { CommitPendingEdit(); }); // the rest counts even if this one fails
+    files.AutosaveStudy();
+    files.AwaitAutosave();
+}
+
 void CMainFrame::closeEvent(QCloseEvent* event) {
     event->ignore();
     Guarded([&] {

@@ -27,7 +27,8 @@ public:
 
     // the main program's network; 0 when it was not opened
     int OnOpenCombinedFile(const std::string& file);
-    void OnTimer(); // the autosave
+    void OnTimer();  // the autosave
+    void KeepWork(); // for the next start, with what is being typed
 
     void PrintReport(std::string_view stem) override { printer->PrintReport(stem); }
     void ShowTabByLabel(std::string_view label) override;

@@ -43,10 +43,7 @@ int COstrelApp::Run() {
     ProgramWindows windows(&frame);
     windows.onSaveAs = [&frame] { frame.Command("OnFileSaveAs")->trigger(); };
     windows.onQuit = [&frame] { frame.close(); };
-    windows.onExit = [&frame] {
-        frame.OnTimer(); // offered again at the next start
-        exit(1);
-    };
+    windows.KeepWorkBy([&frame] { frame.KeepWork(); });
     frame.show();
     processEvents();
     if (const auto splash = FindWindowByTitle(kSplash)) RaiseWindow(*splash);

@@ -225,7 +225,10 @@ bool StudyFiles::OnFileSaveAs() {
 }
 
 bool StudyFiles::SaveModified() {
-    return Reported(files.SaveModified(), "Modified file was not saved");
+    AutosaveStudy(); // the program may be ended before the question is answered
+    if (!Reported(files.SaveModified(), "Modified file was not saved")) return false;
+    if (document.IsModified()) DeleteAutosave(); // it is not wanted
+    return true;
 }
 
 std::string StudyFiles::DescribeFileAttributes(const fs::path& file) {

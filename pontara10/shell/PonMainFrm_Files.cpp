@@ -34,6 +34,7 @@ bool TfrmPontaraMain::AskSaveChanges(bool force) {
     DoFrameSaveData();
     if (!network.mNetworkIsChanged && !force) return true;
     if (!force) {
+        network.Autosave(); // the program may be ended before the question is answered
         const int answer = Prompts().Message(
             {"The file has changed.  Save Changes?", mtConfirmation, mbYes | mbNo | mbCancel});
         if (answer == mrNo) network.ClearAutoSave();

@@ -9,6 +9,7 @@
 #include "PonProgressWindow.h"
 #include "SuiteDialog.h"
 #include "TemporaryFolder.h"
+#include <csignal>
 #include <gtest/gtest.h>
 #include <QApplication>
 #include <QCheckBox>
@@ -55,7 +56,7 @@ TEST(ProgramWindows, AnExceptionInACommandIsShownAndTheProgramGoesOn) {
     });
     ProgramWindows windows(&main);
     bool left = false;
-    windows.onExit = [&] { left = true; };
+    windows.onQuit = [&] { left = true; };
     QString details;
     WhenShown<TfrmExceptionForm>([&](TfrmExceptionForm& form) {
         Guarded([] { throw RangeError("another while the window is open"); });
@@ -72,6 +73,20 @@ TEST(ProgramWindows, AnExceptionInACommandIsShownAndTheProgramGoesOn) {
     ASSERT_EQ(windows.ActivityLog().Count(), 1);
     EXPECT_EQ(windows.ActivityLog().Line(0), "Main\tError: no such street");
     EXPECT_TRUE(windows.ActivityLog().isVisible());
+}
+
+TEST(ProgramWindowsDeathTest, WhatIsNotSavedIsKeptBeforeASignalEndsTheProgram) {
+    const auto program = [](int signal) {
+        ProgramWindows windows(nullptr);
+        windows.KeepWorkBy([] {
+            Prompts().Message({"Is this right?"}); // which waits for nobody
+            std::fputs("kept", stderr);
+        });
+        QTimer::singleShot(0, [signal] { std::raise(signal); });
+        Prompts().Message({"Save changes?"});
+    };
+    for (const int signal : {SIGTERM, SIGHUP})
+        EXPECT_EXIT(program(signal), testing::KilledBySignal(SIGTERM), "kept");
 }
 
 TEST(ProgramWindows, AQuestionBelongsToTheWindowWhoseDialogHasJustClosed) {

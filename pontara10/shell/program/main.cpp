@@ -36,7 +36,7 @@ int RunSimulation(const std::string& file) {
 
     quillon::TQL7FrameWnd window;
     ProgramWindows windows(&window);
-    windows.onQuit = windows.onExit = [&window] { window.close(); };
+    windows.onQuit = [&window] { window.close(); };
     Guarded([&] { window.Start(file); });
     splash->raise();
     splash->DoRequestFree();
@@ -68,10 +68,10 @@ int main(int argc, char** argv) {
     ProgramWindows windows(&window);
     windows.onSaveAs = [&window] { window.Item("dxbSaveAs")->trigger(); };
     windows.onQuit = [&window] { window.close(); };
-    windows.onExit = [&window] {
-        window.FLoadedNetwork->Autosave(); // offered again at the next start
-        QApplication::exit(1);
-    };
+    windows.KeepWorkBy([&window] {
+        Guarded([&window] { window.DoFrameSaveData(); });
+        window.FLoadedNetwork->Autosave();
+    });
     Guarded([&] {
         window.Start(start.fileName,
                      [splash](const TProgressInfo& info) { splash->UpdateProgressBar(info); });
