@@ -219,10 +219,34 @@ TEST_F(StudyWindow, ScenariosAreStoredSortedSelectedAndDeleted) {
     EXPECT_THAT(prompts.asked, ElementsAre(HasSubstr("already been entered")));
     Enter(*panel.rows[0].edtG, "0");
     EXPECT_THAT(Column(qryGetFutureInfo, "Year"), ElementsAre(10));
-    panel.rows[0].rdoScen->click();
+    QTest::mouseClick(panel.rows[0].rdoScen, Qt::LeftButton);
     Type(*panel.rows[0].edtY, "7");
     SaveAndClose();
     EXPECT_EQ(float{net.FTIAFutureYears}, 7);
+}
+
+// Each change sorts the rows, while somebody types into them or clicks.
+TEST_F(StudyWindow, WhoTypesOrClicksStaysWithHisScenario) {
+    Mall();
+    net.bScenarioInclude = true;
+    for (const int years : {5, 10, 20}) dm.InsFutureScenario(1, years, false);
+    Open();
+    window->dxTripAssignBarButton->trigger();
+    window->activateWindow();
+    QApplication::processEvents();
+    FutureScenariosPanel& panel = *window->pnlTripAssn->scenarios;
+    panel.rows[0].edtY->setFocus();
+    for (const char* typed : {"30", "4"}) { // of 5 years
+        QTest::keyClicks(QApplication::focusWidget(), typed);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    }
+    EXPECT_THAT(Column(qryGetFutureInfo, "Year"), ElementsAre(10, 20, 30));
+    EXPECT_THAT(Column(qryGetFutureInfo, "GrowthRate"), ElementsAre(1, 1, 4));
+
+    panel.rows[0].edtY->setFocus();
+    QTest::keyClicks(panel.rows[0].edtY, "25");
+    QTest::mouseClick(panel.rows[1].rdoScen, Qt::LeftButton);
+    EXPECT_EQ(panel.lblCurSel->text(), "20 years at 1%");
 }
 
 TEST_F(StudyWindow, TripsWithoutARouteAreToldOf) {

@@ -45,7 +45,11 @@ FutureScenariosPanel::FutureScenariosPanel(TIAWorkspace& workspace)
         row.rdoScen->setToolTip("Use this scenario for the future volumes");
         connect(row.rdoScen, &QRadioButton::clicked, this, [this, &row] {
             work.Command([&] {
-                work.dmTIA.SelectFutureScenario(row.stored.Year, row.stored.GrowthRate);
+                // the rows may have been sorted since it was pressed
+                const auto focused = std::ranges::find_if(
+                    rows, [](const Row& other) { return other.rdoScen->hasFocus(); });
+                const FutureScenario& chosen = (focused == rows.end() ? row : *focused).stored;
+                work.dmTIA.SelectFutureScenario(chosen.Year, chosen.GrowthRate);
                 DoLoadScenarios();
             });
         });
@@ -86,6 +90,7 @@ void FutureScenariosPanel::DoShowScenarios() {
 }
 
 void FutureScenariosPanel::DoLoadScenarios() {
+    const std::array<Row, 4> former = rows;
     std::vector<FutureScenario> scenarios = work.dmTIA.FutureScenarios();
     scenarios.resize(rows.size());
     for (std::size_t i = 0; Row & row : rows) {
@@ -97,6 +102,20 @@ void FutureScenariosPanel::DoLoadScenarios() {
         row.rdoScen->setChecked(usable && row.stored.Selected);
     }
     DoShowCurrentScenario();
+
+    // They are sorted; who types or clicks stays with his scenario.
+    const auto rowOf = [this](int recId) {
+        return std::ranges::find(rows, recId, [](const Row& row) { return row.stored.RecID; });
+    };
+    for (const Row& row : former)
+        for (std::size_t column = 0; QWidget * control : row.Controls()) {
+            if (control == window()->focusWidget()) {
+                auto now = rowOf(row.stored.RecID);
+                if (now == rows.end()) now = rowOf(0);
+                if (now != rows.end()) return now->Controls()[column]->setFocus();
+            }
+            ++column;
+        }
 }
 
 void FutureScenariosPanel::DoShowCurrentScenario() {
@@ -119,19 +138,19 @@ void FutureScenariosPanel::EditLeft(Row& row, TFloatEdit& left, TFloatEdit& othe
     if (typed.Year == row.stored.Year && typed.GrowthRate == row.stored.GrowthRate) return;
     if (other.GetValue() <= 0 && left.GetValue() > 0) return FocusLater(other);
     if (left.GetValue() > 0)
-        StoreScenario(typed, left);
+        StoreScenario(row.stored = typed, left);
     else
         work.dmTIA.DelFutureScenarioByRecID(typed.RecID);
     DoLoadScenarios();
 }
 
-void FutureScenariosPanel::StoreScenario(FutureScenario scenario, TFloatEdit& edit) {
+void FutureScenariosPanel::StoreScenario(FutureScenario& scenario, TFloatEdit& edit) {
     if (scenario.RecID > 0)
         work.dmTIA.UpdFutureScenario(scenario);
     else
         scenario.RecID = work.dmTIA.InsFutureScenario(scenario.GrowthRate, scenario.Year, false);
     if (work.dmTIA.GetNumberOfFutureScenarios(scenario.GrowthRate, scenario.Year) < 2) return;
-    if (!ConfirmExistingScenario()) return FocusLater(edit);
+    if (!ConfirmExistingScenario()) return edit.setFocus();
     work.dmTIA.DelFutureScenarioByRecID(scenario.RecID);
     if (scenario.Selected) work.dmTIA.SelectFutureScenario(scenario.Year, scenario.GrowthRate);
 }

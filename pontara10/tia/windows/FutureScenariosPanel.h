@@ -15,6 +15,8 @@ public:
         QRadioButton* rdoScen;
         TFloatEdit *edtY, *edtG;
         FutureScenario stored; // without a RecID while there is none
+
+        std::array<QWidget*, 3> Controls() const { return {rdoScen, edtY, edtG}; }
     };
 
     explicit FutureScenariosPanel(TIAWorkspace& workspace);
@@ -29,7 +31,7 @@ private:
     void DoLoadScenarios();
     void DoShowCurrentScenario();
     void EditLeft(Row& row, TFloatEdit& left, TFloatEdit& other);
-    void StoreScenario(FutureScenario scenario, TFloatEdit& edit);
+    void StoreScenario(FutureScenario& scenario, TFloatEdit& edit);
 
     TIAWorkspace& work;
     QWidget* pnlScenarioBase;
