@@ -2,7 +2,9 @@
 #include "CommonExceptionsUnit.h"
 #include "NumberInput.h"
 #include "ScreenPlace.h"
+#include <QCoreApplication>
 #include <QDialogButtonBox>
+#include <QFocusEvent>
 #include <QPushButton>
 
 SuiteDialog::SuiteDialog(QWidget* owner, Qt::WindowFlags flags) : QDialog(owner, flags) {}
@@ -12,6 +14,7 @@ SuiteDialog::SuiteDialog(QWidget* owner, const QString& title) : QDialog(owner) 
 }
 
 void SuiteDialog::setVisible(bool visible) {
+    const bool opens = visible && !isVisible();
     if (!visible && isVisible()) // shown again, it stands where the user left it
         for (const Qt::WidgetAttribute chosen : {Qt::WA_Moved, Qt::WA_Resized})
             setAttribute(chosen);
@@ -22,6 +25,12 @@ void SuiteDialog::setVisible(bool visible) {
     if (visible) ScrollWhatIsTooLarge(*this);
     QDialog::setVisible(visible);
     if (visible) KeepInSight(*this);
+    if (!opens) return;
+
+    // What is typed first takes the place of the first box's text, as if Tab had led there.
+    if (!focusWidget()) focusNextChild(); // the desktop brings the focus later
+    QFocusEvent byTab(QEvent::FocusIn, Qt::TabFocusReason);
+    if (focusWidget()) QCoreApplication::sendEvent(focusWidget(), &byTab);
 }
 
 QDialogButtonBox* SuiteDialog::OkCancelButtons(const QString& ok, const QString& cancel) {

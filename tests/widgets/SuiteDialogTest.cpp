@@ -28,6 +28,17 @@ TEST(SuiteDialog, EnterPressesTheDefaultButtonAfterAnotherWasClicked) {
     EXPECT_EQ(dialog.result(), QDialog::Accepted);
 }
 
+TEST(SuiteDialog, WhatIsTypedFirstTakesThePlaceOfItsFirstNumber) {
+    SuiteDialog dialog;
+    TRangeEdit runs(&dialog);
+    runs.SetRange(1, 99);
+    runs.SetValue(5);
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    QTest::keyClicks(QApplication::focusWidget(), "3");
+    EXPECT_EQ(runs.GetValue(), 3);
+}
+
 TEST(SuiteDialog, StaysOpenToSayWhatBecameOfTheLastEntry) {
     struct Dialog : SuiteDialog {
         Dialog() {
