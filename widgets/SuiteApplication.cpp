@@ -5,6 +5,7 @@
 #include "SuiteStyle.h"
 #include "SystemRegion.h"
 #include "TextBoxes.h"
+#include "TypingPlace.h"
 #include <csignal>
 
 static ProgramIdentity& Identity() {
@@ -33,6 +34,7 @@ SuiteApplication::SuiteApplication(int& argc, char** argv, ProgramIdentity progr
     AdoptSystemRegion();
     ApplySuiteStyle(*this);
     WatchTextBoxes(*this);
+    KeepTypingInPlace(*this);
     setWindowIcon(Picture(ThisProgram().icon.c_str()));
 }
 

@@ -117,7 +117,7 @@ void SIM_Edit::keyPressEvent(QKeyEvent* event) {
 
 void SIM_Edit::focusOutEvent(QFocusEvent* event) {
     QLineEdit::focusOutEvent(event);
-    Commit();
+    if (ChangesBox(*event)) Commit();
 }
 
 Slider::Slider(QWidget* panel, const QRect& place, const QString& tip)

@@ -1,4 +1,5 @@
 #include "CGridCtrl.h"
+#include "CellBlock.h"
 #include "CommonExceptionsUnit.h"
 #include "NumberInput.h"
 #include "StoredText.h"
@@ -221,6 +222,8 @@ void CGridCtrl::EndEdit() {
 }
 
 bool CGridCtrl::EditorKey(const QKeyEvent& event) {
+    if (event.matches(QKeySequence::Paste) && HasSeveralCells(QApplication::clipboard()->text()))
+        return OnEditPaste(), true;
     const bool atStart = editor->cursorPosition() == 0,
                atEnd = editor->cursorPosition() == editor->text().size();
     uint16_t move = Key::None;

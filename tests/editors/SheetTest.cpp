@@ -4,6 +4,7 @@
 #include "ScriptedPrompts.h"
 #include "SheetFixture.h"
 #include "StreetEdits.h"
+#include "TypingPlace.h"
 #include <QClipboard>
 #include <QListWidget>
 
@@ -253,6 +254,22 @@ TEST_F(SheetTest, DigitsSetTheLanesInTheOpenListToo) {
     QTest::keyClick(lanes->view(), Qt::Key_Tab);
     EXPECT_EQ(northbound.GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber, 3);
     EXPECT_EQ(sheet.Col(), Column(sheet, "NBR")) << "what is typed now belongs there";
+
+    KeepTypingInPlace(*qApp);
+    constexpr int kVolumeRow = 2;
+    sheet.FocusCellAt(Column(sheet, "NBT"), 1, true);
+    lanes->showPopup();
+    QTest::keyClicks(lanes->view(), "1");
+    QWidget& window = *sheet.window();
+    QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {},
+                      sheet.viewport()->mapTo(
+                          &window, sheet.CellRect(Column(sheet, "SBT"), kVolumeRow).center()));
+    window.activateWindow(); // as every desktop does when a list closes
+    QApplication::processEvents();
+    Type("450");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(northbound.GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber, 1);
+    EXPECT_EQ(net.GetApprch(1, 8)->GetLaneGroup(LN_THRU)->mLaneGroupVolume, 450);
 }
 
 TEST_F(SheetTest, AnEmptiedUTurnLeavesTheOtherMovementsInTheirPlace) {

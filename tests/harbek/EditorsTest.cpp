@@ -137,7 +137,7 @@ TEST_F(TripEditors, ARedatedPhaseStaysTheEditedOne) {
 }
 
 TEST_F(TripEditors, ADateIsTakenAsItIsTyped) {
-    QWidget window;
+    SuiteDialog window;
     DateBox box(EncodeDateTime({2026, 12, 31}));
     box.setParent(&window);
     window.show();

@@ -6,6 +6,7 @@
 #include "StoredText.h"
 #include "TemporaryFolder.h"
 #include "TypedFields.h"
+#include "TypingPlace.h"
 #include "WarrantCharts.h"
 #include "WarrantPageView.h"
 #include <fstream>
@@ -345,6 +346,22 @@ TEST_F(Views, ACellKeepsItsCountWhenNoneIsTyped) {
         Paste(approaches, arSpeedLimit, 7, typed);
         EXPECT_EQ(Site().FindApproach(kNorthbound)->speedLimit.value, kept) << typed;
     }
+}
+
+TEST_F(Views, ABlockIsPastedByTheMenuOfAnOpenCellToo) {
+    KeepTypingInPlace(*qApp);
+    VehVolumesView view(doc);
+    CGridCtrl& grid = view.Grid();
+    view.show();
+    grid.FocusCellAt(8, kSeven, true);
+    QTest::keyClick(&grid, Qt::Key_F2);
+    auto* cell = grid.findChild<QLineEdit*>();
+    QFocusEvent menu(QEvent::FocusOut, Qt::PopupFocusReason);
+    QApplication::sendEvent(cell, &menu);
+    EXPECT_TRUE(cell->isVisible());
+    QApplication::clipboard()->setText("31\n45\n");
+    PressPaste(*cell);
+    EXPECT_EQ(Site().FindApproach(kNorthbound)->GetVolumeInHour(7 * kHour), 76);
 }
 
 TEST_F(Views, TheDaysCountsTakeThePlaceOfAnHourWithoutATimeOfDay) {

@@ -2,6 +2,7 @@
 #include "PonColorSelFrm.h"
 #include "RangeEdit.h"
 #include "TextBoxes.h"
+#include "TypingPlace.h"
 #include <gtest/gtest.h>
 #include <QApplication>
 #include <QClipboard>
@@ -69,7 +70,29 @@ TEST(RangeEdit, SaysWhatBecameOfAnEntry) {
     }
 }
 
+TEST(RangeEdit, AMenuOrAnotherWindowInFrontIsNoLeaving) {
+    TRangeEdit edit;
+    edit.SetRange(60, 400);
+    edit.SetValue(340);
+    edit.show();
+    edit.activateWindow();
+    edit.setFocus();
+    const auto cover = [&](Qt::FocusReason reason) {
+        for (const QEvent::Type type : {QEvent::FocusOut, QEvent::FocusIn}) {
+            QFocusEvent event(type, reason);
+            QApplication::sendEvent(&edit, &event);
+        }
+    };
+    edit.selectAll();
+    cover(Qt::PopupFocusReason);
+    QTest::keyClicks(&edit, "1");
+    cover(Qt::ActiveWindowFocusReason);
+    QTest::keyClicks(&edit, "25");
+    EXPECT_EQ(edit.GetValue(), 125);
+}
+
 TEST(RangeEdit, TwoClicksSelectTheNumberBeyondItsPoint) {
+    KeepTypingInPlace(*qApp);
     TRangeEdit edit;
     edit.SetDecimal(1);
     edit.SetValue(35);

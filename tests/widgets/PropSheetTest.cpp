@@ -2,9 +2,11 @@
 #include "PonGrapHelpUnit.h"
 #include "PonPropInputs.h"
 #include "PonPropUnit.h"
+#include "TypingPlace.h"
 #include <gtest/gtest.h>
 #include <QApplication>
 #include <QClipboard>
+#include <QMenu>
 #include <QTest>
 #include <QWheelEvent>
 
@@ -190,7 +192,9 @@ TEST_F(PropSheetTest, TellsOfALimitedValueUntilTheNextKey) {
 }
 
 TEST_F(PropSheetTest, TheFirstClickIntoACellLeavesItsTextSelected) {
+    KeepTypingInPlace(*qApp);
     GoTo(1, Volume);
+    QTest::keyClick(&sheet, Qt::Key_Shift); // the last that was used
     const auto click = [this] {
         QTest::mouseClick(sheet.OpenControl(), Qt::LeftButton, {}, {1, 5});
     };
@@ -256,6 +260,24 @@ TEST_F(PropSheetTest, BlocksGoThroughTheClipboard) {
     posts.clear();
     PressPaste(*QApplication::focusWidget());
     EXPECT_EQ(posts.size(), 3u); // the disabled cell takes none
+
+    posts.clear();
+    KeepTypingInPlace(*qApp);
+    QApplication::clipboard()->setText("3\n270\n");
+    GoTo(1, Lanes);
+    auto* cell = qobject_cast<QLineEdit*>(sheet.OpenControl());
+    const std::unique_ptr<QMenu> menu(cell->createStandardContextMenu());
+    menu->ensurePolished();
+    constexpr int kPaste = 5; // after Undo, Redo, Cut and Copy
+    menu->actions()[kPaste]->trigger();
+    EXPECT_EQ(posts, (std::vector<Post>{{1, Lanes, 3, "3"}, {1, Volume, 270, "270"}}));
+
+    posts.clear();
+    sheet.SetCellLong(1, Check, 0, csNormal);
+    QApplication::clipboard()->setText("Split\n12\n8\n"); // 12 is no tick
+    GoTo(1, Kind);
+    PressPaste(*QApplication::focusWidget());
+    EXPECT_EQ(posts, (std::vector<Post>{{1, Kind, 2, "Split"}, {1, Phases, 0, "8"}}));
 }
 
 TEST_F(PropSheetTest, ATextOfSeveralLinesStaysInItsCell) {

@@ -11,6 +11,7 @@
 #include "SuiteApplication.h"
 #include "SystemRegion.h"
 #include "TemporaryFolder.h"
+#include "TypingPlace.h"
 #include <gtest/gtest.h>
 #include <QApplication>
 #include <QCalendarWidget>
@@ -192,6 +193,7 @@ TEST(SqlGrid, EditsReachTheDatabaseAndTheCurrentRowFollowsItsId) {
     grid.OnPost = [&](const SqlRow& row, const SqlColumn& column, const SqlValue& value) {
         db.Run("UPDATE Way SET " + SqlName(column.field) + " = ?1 WHERE ID = ?2", value, row["ID"]);
     };
+    KeepTypingInPlace(*qApp);
     grid.ShowFooter(true);
     grid.resize(400, grid.HeightFor(4));
     grid.show();
@@ -223,12 +225,14 @@ TEST(SqlGrid, EditsReachTheDatabaseAndTheCurrentRowFollowsItsId) {
     grid.setCurrentIndex(grid.currentIndex().siblingAtColumn(0));
     QTest::keyClick(&grid, Qt::Key_V, Qt::ControlModifier);
     EXPECT_EQ(grid.Current()->Text("Name"), "North");
-    const auto correct = [&](const char* added) { // where the next click has put the cursor
+    const auto click = [&grid](int row, int column) {
         QTest::mouseClick(grid.viewport(), Qt::LeftButton, {},
-                          grid.visualRect(grid.model()->index(2, 0)).center());
-        QWidget* name = nullptr;
-        ASSERT_TRUE(
-            QTest::qWaitFor([&] { return (name = grid.indexWidget(grid.currentIndex())); }));
+                          grid.visualRect(grid.model()->index(row, column)).center());
+    };
+    const auto correct = [&](const char* added) { // where the next click has put the cursor
+        click(2, 0);
+        QWidget* name = grid.indexWidget(grid.currentIndex());
+        ASSERT_TRUE(name);
         QTest::mouseClick(name, Qt::LeftButton, {}, name->rect().bottomRight() - QPoint(2, 2));
         QTest::keyClicks(name, added);
         grid.PostEdit();
@@ -241,8 +245,7 @@ TEST(SqlGrid, EditsReachTheDatabaseAndTheCurrentRowFollowsItsId) {
     EXPECT_EQ(grid.Current()->Text("Name"), "Northern");
     grid.setCurrentIndex(grid.currentIndex().siblingAtColumn(1));
 
-    QTest::mouseClick(grid.viewport(), Qt::LeftButton, {},
-                      grid.visualRect(grid.model()->index(1, 2)).center());
+    click(1, 2);
     EXPECT_EQ(db.Query("SELECT Omit FROM Way WHERE ID = 7").front().Int(0), 0);
     db.Execute("DELETE FROM Way WHERE ID = 7");
     grid.Reload();

@@ -43,3 +43,7 @@ CellBlock TextToCellBlock(const QString& text) {
     if (endsWithBreak) rows.removeLast();
     return rows;
 }
+
+bool HasSeveralCells(const QString& text) {
+    return text.contains('\t') || text.trimmed().contains('\n');
+}

@@ -6,3 +6,4 @@
 using CellBlock = QList<QStringList>;
 QString CellBlockToText(const CellBlock& rows);
 CellBlock TextToCellBlock(const QString& text);
+bool HasSeveralCells(const QString& text);

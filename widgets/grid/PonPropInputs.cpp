@@ -1,4 +1,5 @@
 #include "PonPropInputs.h"
+#include "CellBlock.h"
 #include "PonPropUnit.h"
 #include "QPainterDevice.h"
 #include "StoredText.h"
@@ -23,10 +24,6 @@ void PaintFrame(QWidget& control) {
     PaintCursorFrame(canvas, control.rect(), control.parentWidget()->palette());
 }
 
-bool IsBlock(const QString& text) {
-    return text.contains('\t') || text.trimmed().contains('\n');
-}
-
 // With nothing typed to take back, undo and redo are the window's: they change what the sheet
 // shows.
 bool IsStepOfWindow(const QEvent& event, bool canUndo, bool canRedo) {
@@ -43,7 +40,6 @@ bool IsStepOfWindow(const QEvent& event, bool canUndo, bool canRedo) {
 TInplaceEditD::TInplaceEditD(TPropSheet& grid) : QLineEdit(grid.viewport()), Grid(grid) {
     setFrame(false);
     hide();
-    connect(this, &QLineEdit::textEdited, this, [this] { untouched = false; });
     connect(this, &QLineEdit::textChanged, this, [this](const QString& text) {
         if (bOverride && !calcedVal.isEmpty())
             ShowColour(
@@ -64,11 +60,9 @@ void TInplaceEditD::Load(const QString& text, Qt::Alignment alignment, const QCo
     setText(text);
     ShowColour(colour);
     selectAll();
-    untouched = true;
 }
 
 void TInplaceEditD::Deselect() {
-    untouched = false;
     deselect();
     end(false);
 }
@@ -106,7 +100,7 @@ bool TInplaceEditD::event(QEvent* event) {
 void TInplaceEditD::keyPressEvent(QKeyEvent* event) {
     const uint16_t key = KeyCodeOf(*event);
     const Shift shift = ShiftOf(*event);
-    if (event->matches(QKeySequence::Paste) && IsBlock(QApplication::clipboard()->text()))
+    if (event->matches(QKeySequence::Paste) && HasSeveralCells(QApplication::clipboard()->text()))
         return Grid.PasteBlock();
     if (key == Key::F12) return Grid.RevertInput();
     if (LeavesCell(key, shift)) return event->setAccepted(Grid.KeyDown(key, shift));
@@ -133,14 +127,7 @@ void TInplaceEditD::focusOutEvent(QFocusEvent* event) {
 
 void TInplaceEditD::focusInEvent(QFocusEvent* event) {
     QLineEdit::focusInEvent(event);
-    if (untouched || leftSelected) selectAll();
-}
-
-// A click into a cell that the keys have opened leaves its text selected, as one that opens it:
-// what is typed next takes its place.
-void TInplaceEditD::mouseReleaseEvent(QMouseEvent* event) {
-    QLineEdit::mouseReleaseEvent(event);
-    if (std::exchange(untouched, false) && !hasSelectedText()) selectAll();
+    if (leftSelected) selectAll();
 }
 
 void TInplaceEditD::mouseDoubleClickEvent(QMouseEvent*) {
@@ -210,6 +197,7 @@ TInplaceCombo::TInplaceCombo(TPropSheet& grid, bool drawn)
     // when the cell is left.
     connect(this, &QComboBox::activated, this, [this] {
         typed.clear();
+        chosenInList = -1;
         if (std::exchange(listWasOpen, false) && Grid.closedListCommits) Grid.PostInput();
     });
 }
@@ -234,6 +222,12 @@ void TInplaceCombo::showPopup() {
     view()->setMinimumWidth(widest + kMargins);
     listWasOpen = true;
     QComboBox::showPopup();
+}
+
+// What was typed into the list counts, wherever the user goes on.
+void TInplaceCombo::hidePopup() {
+    QComboBox::hidePopup();
+    if (const int choice = std::exchange(chosenInList, -1); choice >= 0) setCurrentIndex(choice);
 }
 
 void TInplaceCombo::DrawItem(QPainter& canvas, int index, const QRect& place, bool selected) const {
@@ -321,18 +315,21 @@ std::optional<int> TInplaceCombo::ChoiceAfter(int choice, char character) {
 // such as "L" for a shared left lane.
 bool TInplaceCombo::TakesCharacter(const QKeyEvent& event) {
     const bool plain = !(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier));
-    if (!ownerDrawn || !plain || event.text().isEmpty() || !event.text().front().isPrint() ||
-        event.key() == Qt::Key_Space)
-        return false;
     const bool open = view()->isVisible();
-    const int choice = open ? view()->currentIndex().row() : currentIndex();
-    const std::optional<int> changed = ChoiceAfter(choice, StoredText(event.text()).front());
-    if (!changed) return true;
-    const int index = std::min(*changed, count() - 1);
-    if (open)
-        view()->setCurrentIndex(model()->index(index, modelColumn()));
-    else
-        setCurrentIndex(index);
+    if ((!ownerDrawn && !open) || !plain || event.text().isEmpty() ||
+        !event.text().front().isPrint() || event.key() == Qt::Key_Space)
+        return false;
+    if (ownerDrawn) {
+        const int choice = open ? view()->currentIndex().row() : currentIndex();
+        const std::optional<int> changed = ChoiceAfter(choice, StoredText(event.text()).front());
+        if (!changed) return true;
+        const int index = std::min(*changed, count() - 1);
+        open ? view()->setCurrentIndex(model()->index(index, modelColumn()))
+             : setCurrentIndex(index);
+    } else {
+        view()->keyboardSearch(event.text());
+    }
+    if (open) chosenInList = view()->currentIndex().row();
     return true;
 }
 
@@ -341,12 +338,12 @@ bool TInplaceCombo::eventFilter(QObject* watched, QEvent* event) {
         return QComboBox::eventFilter(watched, event);
     auto& key = static_cast<QKeyEvent&>(*event);
     if (TakesCharacter(key)) return true;
+    if (key.key() == Qt::Key_Escape) chosenInList = -1;
     if (key.key() != Qt::Key_Tab && key.key() != Qt::Key_Backtab)
         return QComboBox::eventFilter(watched, event);
     // Takes what is marked and goes on: else the next cell's characters would come here.
-    const QModelIndex marked = view()->currentIndex();
+    chosenInList = view()->currentIndex().row();
     hidePopup();
-    if (marked.isValid()) setCurrentIndex(marked.row());
     keyPressEvent(&key);
     return true;
 }

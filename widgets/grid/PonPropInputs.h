@@ -17,7 +17,6 @@ public:
 
     bool bOverride = false; // typed and calculated values differ in colour, while typing too
     QString calcedVal;      // the calculated value; empty when it was overridden before
-    bool untouched = false; // its text is selected as a whole until the user clicks or types
 
 protected:
     bool event(QEvent* event) override;
@@ -25,7 +24,6 @@ protected:
     void paintEvent(QPaintEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
-    void mouseReleaseEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     bool focusNextPrevChild(bool) override { return false; }
 
@@ -58,6 +56,7 @@ public:
     int ArrowWidth() const;
 
     void showPopup() override;
+    void hidePopup() override;
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override; // the keys of the open list
@@ -72,7 +71,8 @@ private:
     TPropSheet& Grid;
     bool ownerDrawn;
     bool listWasOpen = false;
-    std::string typed; // from the last digit on
+    std::string typed;     // from the last digit on
+    int chosenInList = -1; // by the keys, while it is open
 };
 
 // Around the cell in which the user is, with or without a control.

@@ -437,8 +437,9 @@ void TPropSheet::PasteCell(int col, int row, const std::string& text) {
         if (const std::optional<int> choice = TypedChoice(col, row, text))
             EnterChoice(col, row, IntToAnsiStr(*choice), *choice);
         return;
-    case riCheck:
-        if ((StrToIntLoose(text) != 0) != (getCellLong(col, row) != 0)) PressCell(col, row);
+    case riCheck: // "0" or "1", as copied: the rest of a column of numbers ticks nothing
+        if ((text == "0" || text == "1") && (text == "1") != (getCellLong(col, row) != 0))
+            PressCell(col, row);
         return;
     case riColor: return EnterChoice(col, row, text, StrToIntLoose(text));
     case riOutput:
@@ -501,7 +502,6 @@ void TPropSheet::MouseDown(QMouseEvent& event) {
 
 void TPropSheet::MouseUp(QMouseEvent& event) {
     TStringGrid2::MouseUp(event);
-    FInplaceEdit->untouched = false; // this click has opened it with its text selected
     const QPoint at = event.position().toPoint();
     const TGridCoord cell = MouseCoord(at.x(), at.y());
     if (cell.X < 0) return;

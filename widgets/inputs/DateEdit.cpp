@@ -77,6 +77,7 @@ void MomentEdit::mousePressEvent(QMouseEvent* event) {
 
 void MomentEdit::focusInEvent(QFocusEvent* event) {
     QDateTimeEdit::focusInEvent(event);
+    if (!ChangesBox(*event)) return;
     selectAll();
     QTimer::singleShot(0, this, [this, entered = text()] { // a click would end the selection
         if (hasFocus() && text() == entered) selectAll();
@@ -84,7 +85,7 @@ void MomentEdit::focusInEvent(QFocusEvent* event) {
 }
 
 void MomentEdit::focusOutEvent(QFocusEvent* event) {
-    Take();
+    if (ChangesBox(*event)) Take();
     QDateTimeEdit::focusOutEvent(event);
 }
 

@@ -8,7 +8,6 @@
 
 TFloatEdit::TFloatEdit(QWidget* parent) : QLineEdit(parent), Fdec(ShownPoint()) {
     setAlignment(Qt::AlignRight);
-    SelectAllByTwoClicks(*this);
     SetValue(0);
 }
 
@@ -57,21 +56,16 @@ void TFloatEdit::SetMax(double bound) {
     SetValue(GetValue());
 }
 
-// Another window or a menu in front is no leaving.
-static bool WithinTheWindow(const QFocusEvent& event) {
-    return event.reason() != Qt::ActiveWindowFocusReason && event.reason() != Qt::PopupFocusReason;
-}
-
 void TFloatEdit::focusInEvent(QFocusEvent* event) {
     QLineEdit::focusInEvent(event);
-    if (WithinTheWindow(*event))
+    if (ChangesBox(*event))
         Guarded([this] { DoEnter(); });
     else
         Foldval = Typed().value_or(Foldval);
 }
 
 void TFloatEdit::focusOutEvent(QFocusEvent* event) {
-    if (WithinTheWindow(*event)) Guarded([this] { DoExit(); });
+    if (ChangesBox(*event)) Guarded([this] { DoExit(); });
     QLineEdit::focusOutEvent(event);
 }
 

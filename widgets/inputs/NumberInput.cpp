@@ -4,6 +4,7 @@
 #include "TypedNumbers.h"
 #include <QApplication>
 #include <QElapsedTimer>
+#include <QFocusEvent>
 #include <QLineEdit>
 #include <QLocale>
 #include <QPointer>
@@ -45,6 +46,10 @@ void KeepReadable(QLineEdit& edit, std::function<std::optional<QString>(const QS
     });
 }
 
+bool ChangesBox(const QFocusEvent& event) {
+    return event.reason() != Qt::ActiveWindowFocusReason && event.reason() != Qt::PopupFocusReason;
+}
+
 namespace {
 
 // What a box has said since its user went from it straight to a button.
@@ -78,25 +83,7 @@ bool TellAgainIn(const QWidget& window) {
     return true;
 }
 
-void SelectAllByTwoClicks(QLineEdit& edit) {
-    class TwoClicks : public QObject {
-    public:
-        explicit TwoClicks(QLineEdit& box) : QObject(&box), edit(box) {}
-        bool eventFilter(QObject*, QEvent* event) override {
-            if (event->type() != QEvent::MouseButtonDblClick) return false;
-            edit.event(event); // which has to know of them when a third one follows
-            edit.selectAll();
-            return true;
-        }
-
-    private:
-        QLineEdit& edit;
-    };
-    edit.installEventFilter(new TwoClicks(edit));
-}
-
 void KeepNumberIn(QLineEdit& edit, int decimals) {
-    SelectAllByTwoClicks(edit);
     KeepReadable(edit, [decimals](const QString& typed) -> std::optional<QString> {
         const auto number = TypedNumber(typed, decimals);
         if (!number) return std::nullopt;

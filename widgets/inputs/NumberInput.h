@@ -4,6 +4,7 @@
 #include <QString>
 #include <string>
 
+class QFocusEvent;
 class QLineEdit;
 class QWidget;
 
@@ -18,14 +19,15 @@ std::optional<std::string> TypedNumber(const QString& typed, int decimals);
 // gets for the text, or, for none, says so and takes back the text that it was given last.
 void KeepReadable(QLineEdit& edit, std::function<std::optional<QString>(const QString&)> read);
 
+// Whether the focus goes from one box to another. A menu or another window in front is neither a
+// leaving nor an entering: the user goes on where he was.
+bool ChangesBox(const QFocusEvent& event);
+
 // Says below a box what became of its entry, also when the user has gone on to the next one.
 void TellBelow(QWidget& box, const QString& text);
 // Says again what a box of the window has just told, where its user pressed a button at once and
 // can't have read it. False: there is nothing.
 bool TellAgainIn(const QWidget& window);
-
-// Two clicks select a word, and a number's ends at its point.
-void SelectAllByTwoClicks(QLineEdit& edit);
 
 // For numbers, which are then shown with "." and at most so many decimals.
 void KeepNumberIn(QLineEdit& edit, int decimals);

@@ -7,7 +7,6 @@
 #include <QKeyEvent>
 
 TRangeEdit::TRangeEdit(QWidget* parent) : QLineEdit(parent) {
-    SelectAllByTwoClicks(*this);
     connect(this, &QLineEdit::textChanged, this, [this] { ShowColour(); });
 }
 
@@ -76,6 +75,6 @@ void TRangeEdit::keyPressEvent(QKeyEvent* event) {
 }
 
 void TRangeEdit::focusOutEvent(QFocusEvent* event) {
-    limitToRange();
+    if (ChangesBox(*event)) limitToRange();
     QLineEdit::focusOutEvent(event);
 }

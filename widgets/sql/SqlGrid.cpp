@@ -165,20 +165,6 @@ public:
         }
     }
 
-    // The first click into a cell that the keys have opened leaves its text selected, as one that
-    // opens a cell does: what is typed next takes its place.
-    bool eventFilter(QObject* editor, QEvent* event) override {
-        auto* box = qobject_cast<QLineEdit*>(editor);
-        if (box && event->type() == QEvent::MouseButtonRelease && !box->isModified() &&
-            !box->property(kClicked).toBool()) {
-            box->setProperty(kClicked, true);
-            if (!box->hasSelectedText()) box->selectAll();
-        }
-        return QStyledItemDelegate::eventFilter(editor, event);
-    }
-
-    static constexpr const char* kClicked = "clicked";
-
 private:
     static constexpr const char* kFirstValue = "firstValue";
 
@@ -411,22 +397,18 @@ void SqlGrid::Toggle(const QModelIndex& cell) {
         Post(cell, int64_t{table->rows[cell.row()].Int(column.field) == 0});
 }
 
-void SqlGrid::mousePressEvent(QMouseEvent* event) {
-    lastTrigger = SelectedClicked;
-    QTableView::mousePressEvent(event);
+// A click into the selected row opens its cell at once. Left alone, the table waits whether another
+// follows, and takes what is typed meanwhile for the start of a row's name.
+bool SqlGrid::edit(const QModelIndex& cell, EditTrigger trigger, QEvent* event) {
+    if (trigger != SelectedClicked) return QTableView::edit(cell, trigger, event);
+    clickedCell = cell;
+    return false;
 }
 
-// A click opens its cell at once where that is a trigger, else a moment later, when no second one
-// has followed.
-bool SqlGrid::edit(const QModelIndex& cell, EditTrigger trigger, QEvent* event) {
-    const bool opened = QTableView::edit(cell, trigger, event);
-    if (trigger == NoEditTriggers) return opened; // a mere event
-    const EditTrigger former = std::exchange(lastTrigger, trigger);
-    const bool byKeys = trigger == EditKeyPressed || trigger == AnyKeyPressed;
-    const bool byMouse = trigger == DoubleClicked || (!byKeys && former == SelectedClicked);
-    if (QWidget* box = opened && byMouse ? indexWidget(cell) : nullptr)
-        box->setProperty(Delegate::kClicked, true);
-    return opened;
+void SqlGrid::mouseReleaseEvent(QMouseEvent* event) {
+    QTableView::mouseReleaseEvent(event); // ends every edit that begins in it
+    if (const QModelIndex cell = std::exchange(clickedCell, {}); cell.isValid())
+        edit(cell, EditKeyPressed, nullptr);
 }
 
 void SqlGrid::PostEdit() {

@@ -81,7 +81,7 @@ public:
 
 protected:
     bool edit(const QModelIndex& cell, EditTrigger trigger, QEvent* event) override;
-    void mousePressEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void updateGeometries() override;
@@ -110,8 +110,8 @@ private:
     int sortColumn = -1;
     Qt::SortOrder sortOrder = Qt::AscendingOrder;
     SqlValue announcedId;
+    QPersistentModelIndex clickedCell;
     bool reloading = false, arranging = false;
-    EditTrigger lastTrigger = NoEditTriggers;
 };
 
 // Rows for a grid that come from no query.

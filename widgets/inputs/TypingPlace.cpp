@@ -1,0 +1,150 @@
+#include "TypingPlace.h"
+#include "NumberInput.h"
+#include "PonGridUnit.h"
+#include <QAbstractItemView>
+#include <QAction>
+#include <QApplication>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QMenu>
+#include <QMouseEvent>
+#include <QPointer>
+#include <QStyleHints>
+#include <QWindow>
+
+namespace {
+
+bool IsCell(const QLineEdit& box) {
+    const QWidget* around = box.parentWidget();
+    const QWidget* table = around ? around->parentWidget() : nullptr;
+    return qobject_cast<const QAbstractItemView*>(table) ||
+           dynamic_cast<const TCustomGrid2*>(table);
+}
+
+bool IsNumber(const QLineEdit& box) {
+    constexpr int kMostDecimals = 9;
+    return TypedNumber(box.text(), kMostDecimals).has_value();
+}
+
+// The box or the cell that dropped a list, on the screen.
+QRect OwnerOfList(const QWidget& list) {
+    const QWidget* owner = list.isWindow() ? list.parentWidget() : nullptr;
+    if (const auto* grid = dynamic_cast<const TCustomGrid2*>(owner))
+        return grid->CellRect(grid->Col(), grid->Row())
+            .translated(grid->viewport()->mapToGlobal(QPoint()));
+    return qobject_cast<const QComboBox*>(owner)
+               ? owner->rect().translated(owner->mapToGlobal(QPoint()))
+               : QRect();
+}
+
+// Some desktops keep such a click to themselves.
+bool GoesBesideList(QWidget& list, QMouseEvent& press) {
+    const QPoint at = press.globalPosition().toPoint();
+    const QRect owner = OwnerOfList(list);
+    if (owner.isNull() || owner.contains(at) || list.geometry().contains(at)) return false;
+    list.setAttribute(Qt::WA_NoMouseReplay);   // where the desktop doesn't
+    static_cast<QObject&>(list).event(&press); // closes it
+    const QWidget* below = QApplication::widgetAt(at);
+    if (!below || below->window() != list.parentWidget()->window()) return true;
+    QWindow* window = below->window()->windowHandle();
+    QMouseEvent again(press.type(), window->mapFromGlobal(press.globalPosition()),
+                      press.globalPosition(), press.button(), press.buttons(), press.modifiers(),
+                      press.pointingDevice());
+    again.setTimestamp(press.timestamp());
+    QApplication::sendEvent(window, &again);
+    return true;
+}
+
+// Without a word to those who wait for its text to be done.
+bool StaysInBox(QWidget& widget, QFocusEvent& covered) {
+    auto* box = qobject_cast<QLineEdit*>(&widget);
+    if (!box) box = widget.findChild<QLineEdit*>({}, Qt::FindDirectChildrenOnly); // a date's
+    if (!box) return false;
+    const QSignalBlocker quiet(widget), quietBox(box);
+    static_cast<QObject&>(widget).event(&covered);
+    return true;
+}
+
+void PasteAsByKeys(const QMenu& menu) {
+    auto* box = qobject_cast<QLineEdit*>(menu.parentWidget());
+    if (!box) return;
+    for (QAction* action : menu.actions()) {
+        if (!action->text().startsWith(QLineEdit::tr("&Paste"))) continue;
+        action->disconnect(box);
+        QObject::connect(action, &QAction::triggered, box, [box] {
+            QKeyEvent key(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier, QChar(0x16));
+            QApplication::sendEvent(box, &key);
+        });
+    }
+}
+
+class TypingPlace : public QObject {
+public:
+    using QObject::QObject;
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        switch (event->type()) {
+        case QEvent::Polish:
+            if (const auto* menu = qobject_cast<QMenu*>(watched)) PasteAsByKeys(*menu);
+            return false;
+        case QEvent::FocusOut: {
+            auto& left = static_cast<QFocusEvent&>(*event);
+            return watched->isWidgetType() && !ChangesBox(left) &&
+                   StaysInBox(static_cast<QWidget&>(*watched), left);
+        }
+        case QEvent::KeyPress: afterKeys = true; return false;
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonDblClick: return Press(*watched, static_cast<QMouseEvent&>(*event));
+        case QEvent::MouseButtonRelease:
+            return Release(*watched, static_cast<QMouseEvent&>(*event));
+        default: return false;
+        }
+    }
+
+private:
+    bool Press(QObject& watched, QMouseEvent& press) {
+        auto* box = qobject_cast<QLineEdit*>(&watched);
+        if (!box)
+            return watched.isWidgetType() && GoesBesideList(static_cast<QWidget&>(watched), press);
+        const bool twice = press.type() == QEvent::MouseButtonDblClick;
+        const bool openedByKeys = afterKeys && box->selectedText() == box->text();
+        const bool whole =
+            twice || IsQuick(press) ? IsCell(*box) || IsNumber(*box) : IsCell(*box) && openedByKeys;
+        selecting = whole && press.button() == Qt::LeftButton ? box : nullptr;
+        pressedAt = press.globalPosition();
+        return selecting && twice && Select(press);
+    }
+
+    bool Release(QObject& watched, QMouseEvent& release) {
+        releasedAt = release.globalPosition();
+        releaseTime = release.timestamp();
+        afterKeys = false;
+        const bool dragged = (releasedAt - pressedAt).manhattanLength() >=
+                             QGuiApplication::styleHints()->startDragDistance();
+        return selecting == &watched && !dragged && Select(release);
+    }
+
+    bool Select(QMouseEvent& click) {
+        const QPointer<QLineEdit> box = selecting;
+        static_cast<QObject&>(*box).event(&click); // may open a dialog
+        if (box) box->selectAll();
+        return true;
+    }
+
+    bool IsQuick(const QMouseEvent& press) const {
+        const QStyleHints& hints = *QGuiApplication::styleHints();
+        return press.timestamp() - releaseTime < quint64(hints.mouseDoubleClickInterval()) &&
+               (press.globalPosition() - releasedAt).manhattanLength() <=
+                   hints.mouseDoubleClickDistance();
+    }
+
+    QPointer<QLineEdit> selecting; // by the present click
+    QPointF pressedAt, releasedAt;
+    quint64 releaseTime = 0;
+    bool afterKeys = false;
+};
+
+} // namespace
+
+void KeepTypingInPlace(QApplication& application) {
+    application.installEventFilter(new TypingPlace(&application));
+}
