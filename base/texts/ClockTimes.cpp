@@ -95,7 +95,7 @@ int32_t StrToMinutes(std::string_view text) {
     if (separator != std::string::npos && number < 100) { // "715.0" is a spreadsheet's 715
         hours = number;
         minutes = StrToIntLoose(std::string_view(time).substr(separator + 1));
-    } else if (half != HalfDay::None && number < 100) { // "7 pm"
+    } else if (half != HalfDay::None && IsNumber(Trim(time), 2)) { // "7 pm", but "0015 am"
         std::swap(hours, minutes);
     }
     return MinutesOfDay(hours, minutes, half);

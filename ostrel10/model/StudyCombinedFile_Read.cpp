@@ -66,8 +66,9 @@ std::string_view Unmarked(std::string_view field) {
 
 // Counts begin with a quarter hour.
 std::optional<Time> SecondsOfScenarioTime(std::string_view text) {
+    if (text.find_first_of("0123456789") == text.npos) return std::nullopt; // "PM peak"
     const Time time = Time{StrToMinutes(text)} * 60;
-    return time < 0 ? std::nullopt : std::optional(time - time % kQuarterHour);
+    return time - time % kQuarterHour;
 }
 
 bool IsLinkTitle(const std::string& title) {
@@ -158,16 +159,16 @@ void StudyCombinedFile::ReadSections() {
             line.erase(0, kUtf8Signature.size());
         }
         if (isUtf8) line = FromDisplay(line);
-        line.resize(line.find_last_not_of(",;\t") + 1); // a spreadsheet makes all lines as wide
         if (line.starts_with('[')) {
             const auto [added, isNew] =
                 sections.try_emplace(line.substr(0, line.find(']') + 1), Section());
             section = isNew ? &added->second : nullptr;
             if (!archive.IsEOF()) archive.ReadLine(line);
-        } else if (line.empty()) {
+        } else if (line.find_first_not_of(",;\t") == line.npos) {
             section = nullptr;
         } else if (section) {
             if (section->empty()) separator = SeparatorIn(line);
+            line.resize(line.find_last_not_of(separator) + 1); // spreadsheets make all as wide
             section->push_back(SplitCells(line, separator,
                                           line.starts_with("Volume") ? CountInCell : NumberInCell));
         }

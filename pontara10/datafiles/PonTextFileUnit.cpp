@@ -39,7 +39,7 @@ bool ReadWhole(const fs::path& name, std::string& content) {
     return file.eof() && !file.bad();
 }
 
-// Two short numbers in front of a year, as in "25/03/2026".
+// Two short numbers in front of a year, as in "25/03/2026"; "16-08-0123" is a project's number.
 struct DayAndMonth {
     std::size_t begin, mark, end; // the first number, what divides them, behind the second one
 };
@@ -48,14 +48,20 @@ std::optional<DayAndMonth> FindDate(std::string_view text, std::size_t from = 0)
     const auto isDigit = [text](std::size_t at) {
         return at < text.size() && text[at] >= '0' && text[at] <= '9';
     };
+    const auto isShort = [](std::size_t digits) { return digits == 1 || digits == 2; };
     for (std::size_t mark = text.find_first_of("/-", from); mark != std::string_view::npos;
          mark = text.find_first_of("/-", mark + 1)) {
         std::size_t begin = mark, end = mark + 1;
         while (begin > 0 && isDigit(begin - 1)) --begin;
         while (isDigit(end)) ++end;
-        const auto isShort = [](std::size_t digits) { return digits == 1 || digits == 2; };
-        if (isShort(mark - begin) && isShort(end - mark - 1) && end < text.size() &&
-            text[end] == text[mark] && isDigit(end + 1) && isDigit(end + 2))
+        if (!isShort(mark - begin) || !isShort(end - mark - 1) || end == text.size() ||
+            text[end] != text[mark])
+            continue;
+        std::size_t behind = end + 1;
+        while (isDigit(behind)) ++behind;
+        const std::string_view year = text.substr(end + 1, behind - end - 1);
+        if (year.size() == 4 ? year.starts_with("19") || year.starts_with("20")
+                             : year.size() == 2 && text[mark] == '/')
             return DayAndMonth{begin, mark, end};
     }
     return std::nullopt;

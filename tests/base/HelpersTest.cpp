@@ -80,6 +80,7 @@ TEST(Helpers, ClockTimes) {
                                         {"715 pm", 1155},
                                         {"7 PM", 1140},
                                         {"12 AM", 0},
+                                        {"0015 AM", 15},
                                         {"", 0}})
         EXPECT_EQ(HHMMStrToMinutes(text), minutes) << text;
 

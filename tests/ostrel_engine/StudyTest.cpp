@@ -222,6 +222,7 @@ TEST(CombinedFile, ASecondHourJoinsTheFirstAndIsOneStepToUndo) {
     EXPECT_EQ(north.speedLimit.value, 50);
 
     site.FindApproach(kSouthbound)->nameProperty.SetQuietly("\"Old\" Oak \"Road\"");
+    site.FindApproach(kEastbound)->nameProperty.SetQuietly("Elm, East;");
     const TemporaryFolder folder;
     DBufferedFile archive;
     archive.OpenWrite(folder / "out.csv");
@@ -229,9 +230,10 @@ TEST(CombinedFile, ASecondHourJoinsTheFirstAndIsOneStepToUndo) {
     archive.Close();
     EXPECT_THAT(
         FileContent(folder / "out.csv"),
-        AllOf(HasSubstr("\r\n7,0,10,20,3\r\n"),
-              HasSubstr("\r\nName,12,Oak Road,\"\"\"Old\"\" Oak \"\"Road\"\"\",Elm. East,,,,,\r\n"),
-              HasSubstr("\r\nDistance,12,720.00,0.00,"), HasSubstr("\r\nVolume,12,102,400,0,0,")));
+        AllOf(
+            HasSubstr("\r\n7,0,10,20,3\r\n"),
+            HasSubstr("\r\nName,12,Oak Road,\"\"\"Old\"\" Oak \"\"Road\"\"\",Elm. East;,,,,,\r\n"),
+            HasSubstr("\r\nDistance,12,720.00,0.00,"), HasSubstr("\r\nVolume,12,102,400,0,0,")));
 
     Study again;
     archive.OpenRead(folder / "out.csv");
@@ -240,6 +242,7 @@ TEST(CombinedFile, ASecondHourJoinsTheFirstAndIsOneStepToUndo) {
     EXPECT_EQ(copy.GetIncludedApproachCount(), site.GetIncludedApproachCount());
     EXPECT_EQ(copy.FindApproach(kNorthbound)->adjIntDist.value, 720);
     EXPECT_EQ(copy.FindApproach(kSouthbound)->GetName(), "\"Old\" Oak \"Road\"");
+    EXPECT_EQ(copy.FindApproach(kEastbound)->GetName(), "Elm. East;");
     EXPECT_EQ(copy.FindApproach(kNorthbound)->GetVolumeInHour(7 * kHour + 1800), 502);
 }
 
@@ -271,7 +274,7 @@ TEST(CombinedFile, AnHourWithoutATimeOfDayNeverStandsBesideCounts) {
     Import(study, "ScenarioTime,5:10 pm"); // the same traffic, and now its hour is known
     EXPECT_EQ(north.GetVehicleVolumeTimes().front(), 17 * kHour);
     EXPECT_EQ(north.vehicleVolumes.GetCount(), 8);
-    Import(study, "");
+    Import(study, "ScenarioTime,PM Peak");
     EXPECT_EQ(north.vehicleVolumes.GetCount(), 8);
     EXPECT_THAT(prompts.asked.back(), HasSubstr("Intersection ID 12 has counts"));
 }
