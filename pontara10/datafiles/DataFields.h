@@ -103,8 +103,8 @@ using TTableSet = EnumSet<TTableType>;
     _(faOutsideRadius, "Outside Radius", ttNode, kPlaces, 10, true) \
     _(faRoundaboutLanes, "Roundabout Lanes", ttNode, kPlaces, 10, true) \
     _(faCircleSpeed, "Circle Speed", ttNode, kPlaces, 10, true) \
-    _(faPedMovement, "PED", ttLane, kNone, 5, false) \
-    _(faHoldMovement, "HOLD", ttLane, kNone, 5, false) \
+    _(faPedMovement, "PED", ttLane, kNone, 5, true) \
+    _(faHoldMovement, "HOLD", ttLane, kNone, 5, true) \
     _(faNote, "NOTE", ttTiming, ttTiming, 5, false) \
     _(faRunDate, "RUNDATE", ttTiming, ttTiming, 8, true) \
     _(faRunTime, "RUNTIME", ttTiming, ttTiming, 8, true) \

@@ -308,13 +308,16 @@ TEST_F(Exchange, WrittenVolumesReplaceThoseOfATableWithOneTime) {
     }
 }
 
-TEST_F(Exchange, ColumnsOfAFixedWidthHoldLongRecordNames) {
+TEST_F(Exchange, ColumnsOfAFixedWidthHoldLongRecordNamesAndEveryMovement) {
     TSLaneGroup& left = static_cast<TSLaneGroup&>(Group("NB", LN_LEFT_TURN));
     left.SetData(1, IT_SHARED);
     left.SetData(30, itPercShared);
+    Group("WB", LN_RIGHT_TURN).SetData(35, itVolume);
     all.WriteLanes(folder / "lanes.dat");
     left.SetData(45, itPercShared);
+    Group("WB", LN_RIGHT_TURN).SetData(1, itVolume);
     all.ReadLanes(folder / "lanes.dat");
+    EXPECT_EQ(Group("WB", LN_RIGHT_TURN).mLaneGroupVolume, 35);
     EXPECT_EQ(OverridableValue(static_cast<TSLaneGroup&>(Group("NB", LN_LEFT_TURN)).FPercShared),
               30);
 }
