@@ -49,6 +49,9 @@ bool TVolDiagram::HasOwnPhases(int movement) const {
 bool TVolDiagram::HasRow(int movement) const {
     const TSApproach& approach = mVolDiagramApproach;
     const TCNode& node = approach.Node();
+    if (Type() == ttSpeed) // its rows are the link's, whatever turns there are
+        return movement >= LN_LEFT_TURN && movement <= LN_RIGHT_TURN &&
+               node.GetLinkMainLanesNumber(approach.mApproachId, false) > 0;
     const TSLaneGroup* group = approach.GetLG(movement);
     if (!group) return false;
     switch (Type()) {
@@ -68,6 +71,13 @@ bool TVolDiagram::HasRow(int movement) const {
     }
 }
 
+// Arrows alone say nothing, as where a roundabout has no delays of single movements.
+bool TVolDiagram::SaysAnything() const {
+    for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
+        if (mDirVolDiagramHeight[movement] != kNoRow && !RowText(movement).empty()) return true;
+    return false;
+}
+
 int TVolDiagram::LongestText() const {
     std::size_t longest = 2;
     switch (Type()) {
@@ -76,8 +86,7 @@ int TVolDiagram::LongestText() const {
     case ttYellow: return 5;          // "000.0"
     case ttPhase: longest = 5; break; // "4.(7)"
     case ttVC:
-    case ttDelay: return 5; // "00.00"
-    case ttLOS: return 1;
+    case ttDelay: return 5;           // "00.00"
     case ttSpeed: longest = 5; break; // "9999'"
     default: break;
     }
@@ -98,12 +107,12 @@ void TVolDiagram::LayOut(int sizeOfRows) {
         mMapDiagramLength = 2 * ArrowLength();
     } else {
         for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
-            if (type == ttSpeed ? movement >= LN_LEFT_TURN && movement <= LN_RIGHT_TURN
-                                : HasRow(movement)) {
+            if (HasRow(movement)) {
                 mDirVolDiagramHeight[movement] = height;
                 height += rowHeight;
             }
         mMapDiagramLength = ArrowLength() + TextWidth(static_cast<std::size_t>(LongestText()));
+        if (!SaysAnything()) mDirVolDiagramHeight.fill(kNoRow);
     }
     mMapDiagramHeight = std::max(height, rowHeight);
 }

@@ -65,6 +65,7 @@ private:
     bool HasOwnPhases(int movement) const;
     std::vector<DrawnLane> Lanes() const;
     void LayOut(int sizeOfRows);
+    bool SaysAnything() const;
     int LongestText() const; // characters
 
     PointInfo At(const LineInfo& line, int offset, int u, int v) const;

@@ -135,7 +135,6 @@ void TVolDiagram::DrawRow(SIM_Scene& scene, SceneRef layer, SceneRef style, int 
     scene.AddPolygon(layer, LayerColour, points, static_cast<int>(outline.size()));
 }
 
-// A leg on which nothing arrives has no movement to show.
 bool TVolDiagram::IsEmpty() const {
     if (Type() == ttLanes) return Lanes().empty();
     return std::ranges::all_of(mDirVolDiagramHeight, [](int height) { return height == kNoRow; });

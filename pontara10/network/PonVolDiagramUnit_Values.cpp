@@ -50,7 +50,6 @@ std::string TVolDiagram::GreenText(const TSLaneGroup& group) const {
 
 std::string TVolDiagram::SpeedText(int row) const {
     const TSApproach& approach = mVolDiagramApproach;
-    if (approach.Node().GetLinkMainLanesNumber(approach.mApproachId, false) == 0) return {};
     const bool metric = Net().mIsMetric;
     if (row == LN_LEFT_TURN)
         return FixedToStr(approach.InputApproachLinkDistance(), metric ? 1 : 0) +

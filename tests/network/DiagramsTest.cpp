@@ -105,15 +105,21 @@ TEST(Diagrams, EveryRowSaysWhatTheMapAsksFor) {
 }
 
 // Not even the field behind the rows.
-TEST(Diagrams, ALegOnWhichNothingArrivesHasNone) {
+TEST(Diagrams, ALegOfWhichThereIsNothingToSayHasNone) {
     Crossing crossing;
-    NetworkBuilder(crossing.editor.net).Leg(2, "EB", {0, 0}, {0, 0}, {0, 0});
-    for (const eTextType type : {ttVolumes, ttLanes}) {
-        SIM_Scene arriving, leaving;
-        crossing.Draw(arriving, crossing.Leg(2, "WB"), type);
-        EXPECT_FALSE(Figures(arriving).empty());
-        crossing.Draw(leaving, crossing.Leg(2, "EB"), type);
-        EXPECT_TRUE(Figures(leaving).empty());
+    const auto isDrawn = [&](int node, const char* leg, eTextType type) {
+        SIM_Scene scene;
+        crossing.Draw(scene, crossing.Leg(node, leg), type);
+        return !Figures(scene).empty();
+    };
+    NetworkBuilder(crossing.editor.net).Leg(2, "EB", {0, 0}, {0, 0}, {0, 0}); // one way westwards
+    for (const eTextType type : {ttVolumes, ttLanes, ttSpeed}) {
+        EXPECT_TRUE(isDrawn(2, "WB", type)) << type;
+        EXPECT_FALSE(isDrawn(2, "EB", type)) << type;
+    }
+    for (const eTextType type : {ttLOS, ttSplit}) { // of signals
+        EXPECT_TRUE(isDrawn(1, "WB", type)) << type;
+        EXPECT_FALSE(isDrawn(2, "WB", type)) << type;
     }
 }
 
