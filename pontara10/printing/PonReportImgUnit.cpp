@@ -1,6 +1,13 @@
 #include "PonReportImgUnit.h"
 #include "Arithmetic.h"
 
+// A row without cells may be longer than the paper is wide.
+static std::vector<std::string> LinesOf(const std::string& row, TPrintContext& pc) {
+    constexpr char kSeparators[] = {'\t', SIM_ReportRows::kColumnEnd, 0};
+    if (pc.TextOnly() || row.find_first_of(kSeparators) != std::string::npos) return {row};
+    return pc.LinesWithin(pc.mPrintContextWidth, row);
+}
+
 void TReportImage::clear() {
     columns.clear();
     title.clear();
@@ -35,10 +42,6 @@ int TReportImage::ReportHeightInLines(const TPrintContext&) const {
     return Round(lines + 0.4);
 }
 
-void TReportImage::SelectFont(TPrintContext& pc, ReportFont font) const {
-    pc.SetCharFormat(rf->FontNames[font], -20 * rf->FontSizes[font], rf->FontStyle[font]);
-}
-
 void TReportImage::PrintRule(TPrintContext& pc, int percentBelow) const {
     if (rf->graphOptions.Has(goHLines))
         pc.DrawLine(pc.mPageCurY, 0, pc.mPrintContextWidth, 1, percentBelow);
@@ -58,17 +61,19 @@ void TReportImage::PrintReportLine(TPrintContext& pc, eRptAlign alignment, int r
     if (format == lfLine) PrintRule(pc, 10);
 
     const bool striped = format != lfNoShade && r % 2 == 0 && alignment != eRptAlign::bottom;
-    if (rf->graphOptions.Has(goShading) && (heading || striped))
-        pc.ShadeLine(rf->shadeColors[heading ? 0 : 1]);
-    pc.PrintLine(Row(r), alignment, leftCol);
+    for (const std::string& text : LinesOf(Row(r), pc)) {
+        if (rf->graphOptions.Has(goShading) && (heading || striped))
+            pc.ShadeLine(rf->shadeColors[heading ? 0 : 1]);
+        pc.PrintLine(text, alignment, leftCol);
+    }
     if (heading && format != lfNewSection1) PrintRule(pc, 10);
 }
 
 void TReportImage::PrintTitle(TPrintContext& pc) const {
-    if (title == " ") return;
-    SelectFont(pc, kTitleFont);
+    if (title.empty()) return;
+    pc.SelectFont(*rf, kTitleFont);
     pc.PrintLine(title, eRptAlign::left);
-    SelectFont(pc, kBodyFont);
+    pc.SelectFont(*rf, kBodyFont);
     PrintRule(pc, 30);
 }
 
@@ -92,7 +97,7 @@ int TReportImage::PrintPass(TPrintContext& pc, int start, int leftCol) {
 
 void TReportImage::Render(TPrintContext& pc, const ReportLook& a_rf) {
     rf = &a_rf;
-    SelectFont(pc, kBodyFont);
+    pc.SelectFont(*rf, kBodyFont);
     const int height = ReportHeightInLines(pc), count = static_cast<int>(columns.size());
     const int perPass = std::max(pc.NumbColumns(), 1), wideRows = SectionBottom(1);
     pc.NewPageForLines(height * (std::max(count - 1, 0) / perPass + 1));

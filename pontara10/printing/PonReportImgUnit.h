@@ -32,7 +32,6 @@ protected:
     virtual int ReportHeightInLines(const TPrintContext& pc) const;
     virtual void PicHeadings(TPrintContext& /*pc*/, int /*leftCol*/) {} // above the heading row
     virtual void PrintReportLine(TPrintContext& pc, eRptAlign alignment, int r, int leftCol);
-    void SelectFont(TPrintContext& pc, ReportFont font) const;
 
     const ReportLook* rf = nullptr; // while rendering
 
@@ -40,5 +39,5 @@ private:
     int PrintPass(TPrintContext& pc, int start, int leftCol);
     void PrintTitle(TPrintContext& pc) const;
     void PrintRule(TPrintContext& pc, int percentBelow) const;
-    bool HasHeaderRow() const { return SectionTop(1) == 0; }
+    bool HasHeaderRow() const { return SectionTop(1) == 0 && SectionBottom(1) > 0; }
 };

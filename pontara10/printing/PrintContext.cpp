@@ -125,18 +125,14 @@ QString TPrintContext::ExpandHeaderMacros(const std::string& head) const {
     return ExpandMacros(ShownText(head), macros, Qt::CaseInsensitive);
 }
 
-void TPrintContext::SelectFont(ReportFont n) {
-    SetCharFormat(fonts.FontNames[n], fonts.FontSizes[n] * -20, fonts.FontStyle[n]);
-}
-
 // The texts `first` and the next at the two ends of a line; neither runs into the other.
 void TPrintContext::PrintHeaderLine(int y, std::size_t first, ReportFont leftFont,
                                     ReportFont rightFont) {
     const QString left = ExpandHeaderMacros(headers[first]).trimmed(),
                   right = ExpandHeaderMacros(headers[first + 1]).trimmed();
-    SelectFont(leftFont);
+    SelectFont(fonts, leftFont);
     const Lettering& leftLetters = CurrentLettering();
-    SelectFont(rightFont);
+    SelectFont(fonts, rightFont);
     const Lettering& rightLetters = CurrentLettering();
 
     const double between = left.isEmpty() || right.isEmpty() ? 0 : mOutputPixelsPerLogInch.x / 8.0;
@@ -155,7 +151,7 @@ void TPrintContext::PrintHeader() {
     const std::string name = curName;
     const int size = cursize, style = curstyle;
 
-    SelectFont(kTitleFont);
+    SelectFont(fonts, kTitleFont);
     const int titleHeight = mPrintContextTextHeight, lastLine = Round(-titleHeight * 1.5);
     const bool twoLines = !headers[2].empty() || !headers[3].empty();
     PrintHeaderLine(twoLines ? Round(-titleHeight * 2.5) : lastLine, 0, kTitleFont, kTitleFont);

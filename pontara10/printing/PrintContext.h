@@ -84,6 +84,9 @@ public:
     // pts: twentieths of a point; negative for the height of the characters, positive for that of
     // the line.
     void SetCharFormat(const std::string& name, int pts, int style);
+    void SelectFont(const ReportLook& look, ReportFont n);
+    // Broken between words to be no wider, in dots of the selected font.
+    std::vector<std::string> LinesWithin(int width, std::string_view txt);
     // In a tabbed line a tab begins a cell at the next stop, character 6 one that ends at it. The
     // first `firstCol` data columns are left out.
     virtual void PrintLine(std::string_view txt, eRptAlign align, int firstCol = 0);
@@ -118,7 +121,6 @@ private:
     class Lettering;
     QPainter* Canvas(); // null where nothing is drawn
     Lettering& CurrentLettering();
-    void SelectFont(ReportFont n);
     void PrintCells(std::string_view txt, int firstCol);
     void PrintHeaderLine(int y, std::size_t first, ReportFont leftFont, ReportFont rightFont);
     void SetEvenTabs(int count, int first, int parts);

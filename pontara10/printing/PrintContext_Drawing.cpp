@@ -64,6 +64,32 @@ void TPrintContext::Lettering::WriteWithin(QPainter& canvas, QPointF top, Anchor
         shown);
 }
 
+std::vector<std::string> TPrintContext::Lettering::LinesWithin(const QString& text,
+                                                               double width) const {
+    std::vector<std::string> lines;
+    QTextLayout layout(text, font);
+    QTextOption breaks;
+    breaks.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    layout.setTextOption(breaks);
+    layout.beginLayout();
+    for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
+        line.setLineWidth(width);
+        std::string& words =
+            lines.emplace_back(StoredText(text.mid(line.textStart(), line.textLength())));
+        words.erase(words.find_last_not_of(' ') + 1);
+    }
+    layout.endLayout();
+    return lines;
+}
+
+void TPrintContext::SelectFont(const ReportLook& look, ReportFont n) {
+    SetCharFormat(look.FontNames[n], -20 * look.FontSizes[n], look.FontStyle[n]);
+}
+
+std::vector<std::string> TPrintContext::LinesWithin(int width, std::string_view txt) {
+    return CurrentLettering().LinesWithin(ShownText(txt), width);
+}
+
 void TPrintContext::SetCharFormat(const std::string& name, int pts, int style) {
     curName = name;
     cursize = pts;

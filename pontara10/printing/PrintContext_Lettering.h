@@ -17,6 +17,7 @@ public:
     // What is longer than the room is written smaller, and cut in its middle if that is not enough.
     void WriteWithin(QPainter& canvas, QPointF top, Anchor anchor, const QString& text,
                      double room) const;
+    std::vector<std::string> LinesWithin(const QString& text, double width) const;
 
 private:
     struct Shaped {

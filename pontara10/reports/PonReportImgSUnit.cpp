@@ -60,7 +60,7 @@ void TSReportImage::PrintSplitDiagram(TPrintContext& pc) {
         MulDiv(pc.mPrintContextWidth, pc.mScreenPixelsPerLogInch.x, pc.mPrinterPixelsPerLogInch.x);
     const ReportPicture diagram = SplitsPicture(*tp, width, bColor ? rptColor : rptBW);
     pc.PrintLine("", eRptAlign::bottom);
-    SelectFont(pc, kBodyFont);
+    pc.SelectFont(*rf, kBodyFont);
     const int height = pc.mPrintContextTextHeight + pc.YScreenToOutput(diagram.size.height());
     if (pc.mPageCurY + height > pc.mPrintContextHeight) pc.StartNewPage();
     pc.PrintLine("Splits and Phases:     " + node->GetIntNameEx(true), eRptAlign::left);

@@ -287,7 +287,6 @@ void TReportWriter::BeginSection(const TCNode& node, const std::string& title) {
     FPrintContext->SetTitle2(node.GetIntNameEx(true));
     FPrintContext->SetTitle(title);
     FReportImage.clear();
-    FReportImage.title = " ";
     FFootNotes = {};
     ResetOverrideMark();
 }
@@ -324,7 +323,8 @@ std::string TReportWriter::BuildOffsetText(const TCTimePlan& plan) {
     const int offset = plan.GetTimePlanOffset(), cycle = plan.mTimePlanCycle;
     const int phases = static_cast<const TSTimePlan&>(plan).GetRefPhaseOld(); // 206 for 2 and 6
     return "Offset: " + TenthsToStr(offset) + " (" +
-           IntToAnsiStr(cycle > 0 ? offset * 100 / cycle : 0) + "%)" + ", Referenced to phase " +
+           IntToAnsiStr(cycle > 0 ? MulDiv(offset, 100, cycle) : 0) + "%)" +
+           ", Referenced to phase " +
            (phases <= kMaxPhaseId ? named(phases)
                                   : named(phases / 100) + " and " + named(phases % 100)) +
            ", " + kPoints[plan.RefPos] + (plan.mFirstNodeIsMaster ? ", Master Intersection" : "");

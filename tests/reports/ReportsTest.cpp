@@ -75,6 +75,9 @@ TEST_F(Reports, CellsHoldWhatWasEntered) {
     EXPECT_THAT(text, HasSubstr("Offset: 12 (15%), Referenced to phase 2:"));
     EXPECT_THAT(text, Not(HasSubstr("Grade (%)"))); // unused
     EXPECT_THAT(Text(rptInt1, 2), Not(HasSubstr("User Entered Value")));
+    NetworkBuilder(net).Timing(2, PRETIMED_CONTROLLER_TYPE, 75,
+                               {{2, 50}, {4, 30}, {6, 50}, {8, 30}});
+    EXPECT_THAT(Text(rptInt1, 2), HasSubstr("Offset: 75 (94%)"));
 }
 
 TEST_F(Reports, PhasesTellWhenTheyStartAndYield) {
@@ -154,8 +157,8 @@ TEST_F(Reports, ComparedNamesAreAsLongAsTheirColumnsAllow) {
         ASSERT_TRUE(net.SaveFileEx(info.FReportFileNames.back(), false));
     }
     const Cells names = Row(Text(rptFile1), "Alternative");
-    EXPECT_EQ(names.at(0), "Existing PM peak");
-    EXPECT_LE(names.at(1).size(), 10u) << "the neighbour's would be written over";
+    EXPECT_EQ(names.at(0), "Existing PM"); // 43 points of Arial Narrow in a column of 50
+    EXPECT_LE(names.at(1).size(), 7u) << "the neighbour's would be written over";
 }
 
 TEST_F(Reports, ComparedNamesThatBeginAlikeGoOnBelow) {
@@ -166,8 +169,37 @@ TEST_F(Reports, ComparedNamesThatBeginAlikeGoOnBelow) {
     }
     const std::string text = Text(rptFile1);
     const std::string below = text.substr(text.find("Alternative  "));
-    EXPECT_THAT(Row(below, "").at(0), HasSubstr("one"));
-    EXPECT_THAT(Row(below, "").at(1), HasSubstr("two"));
+    EXPECT_THAT(below, HasSubstr("one"));
+    EXPECT_THAT(below, HasSubstr("two"));
+}
+
+TEST_F(Reports, StreetsThatBeginAlikeCanBeToldApart) {
+    NetTrans renaming(net, false);
+    for (const int node : {1, 2})
+        for (const int leg : {2, 8})
+            net.NetNode(node)->GetApproach(leg)->mApproachName =
+                node == 1 ? "Old Harbor Road Northbound Ramps" : "Old Harbor Road Northside";
+    renaming.end();
+    info.FArterials[rptArt] = {"Main"};
+    const std::string text = Text(rptArt);
+    EXPECT_THAT(text, HasSubstr("Ramps"));
+    EXPECT_THAT(text, HasSubstr("Northside"));
+}
+
+TEST_F(Reports, TheJournalOfWorkingTimesHasItsHeading) {
+    struct Tracked : IReportHost {
+        void DoReportTimeTracker(SIM_ReportRows& rows) override {
+            rows.Clear();
+            rows.NoColumnHeader();
+            for (const char* heading : {"Journal", "Users"}) {
+                rows.StartNewSection();
+                rows.AddRowString(heading);
+            }
+        }
+    } tracked;
+    info.FReportTypeSet = rptTimeTracker;
+    TReportWriter(info, net, tracked).DoRunReport(folder / "report.txt");
+    EXPECT_THAT(FileContent(folder / "report.txt"), HasSubstr("Journal\r\n\r\nUsers"));
 }
 
 TEST_F(Reports, AFailingSectionLeavesTheOlderFileAndTheNextReportPrints) {
@@ -190,26 +222,40 @@ TEST_F(Reports, ASignalWithoutANaturalCycleCostsOnlyItsOwnLinks) {
                                "The coordinatability at node #1 could not be calculated")));
 }
 
+QImage Preview(TReportWriter& writer, int page) {
+    QImage image(425, 550, QImage::Format_RGB32);
+    image.fill(Qt::white);
+    QPainter canvas(&image);
+    canvas.setWindow(QRect({0, 0}, ChosenPrinter().Dots()));
+    writer.DoSetPreview(true);
+    writer.DoSetPreviewPage(page);
+    writer.DoRunReport({}, &canvas);
+    return image;
+}
+
+TEST_F(Reports, ADescriptionIsPrintedToItsEnd) {
+    info.FReportTypeSet = rptInt3;
+    info.FReportNodeId = 1;
+    std::string text;
+    while (text.size() < 400) text += "counted in May ";
+    const auto page = [&](const char* end) {
+        net.NetNode(1)->description = text + end;
+        TReportWriter writer(info, net, reportHost);
+        return Preview(writer, 1);
+    };
+    EXPECT_NE(page("and again in June"), page("and again in July"));
+}
+
 TEST_F(Reports, APreviewPageIsTheSameHoweverItWasReached) {
     info.FReportTypeSet = {rptInt1, rptICU, rptACStart, rptCoordinatability, rptNet2};
-    const auto show = [&](TReportWriter& writer, int page) {
-        QImage image(425, 550, QImage::Format_RGB32);
-        image.fill(Qt::white);
-        QPainter canvas(&image);
-        canvas.setWindow(QRect({0, 0}, ChosenPrinter().Dots()));
-        writer.DoSetPreview(true);
-        writer.DoSetPreviewPage(page);
-        writer.DoRunReport({}, &canvas);
-        return image;
-    };
     TReportWriter leafed(info, net, reportHost);
-    show(leafed, 9999);
+    Preview(leafed, 9999);
     const int pages = leafed.DoCurOutputPage();
     EXPECT_THAT(FileContent(Pdf(info.FReportTypeSet, folder / "all.pdf")),
                 HasSubstr("/Count " + std::to_string(pages) + "\n"));
     for (int page = pages; page >= 1; --page) {
         TReportWriter fresh(info, net, reportHost);
-        EXPECT_EQ(show(leafed, page), show(fresh, page)) << page;
+        EXPECT_EQ(Preview(leafed, page), Preview(fresh, page)) << page;
     }
 }
 

@@ -232,9 +232,9 @@ TEST_F(SimReports, AnArterialIsTimedInBothDirections) {
     wanted->arts = {"Nowhere", "main st"};
     const std::string report = Report(rptArterial);
     // 1600 ft in 60 s, 3100 ft in 90 s; with the bends 6000 ft in 150 s
-    EXPECT_THAT(report, HasSubstr("A Cross Street "
-                                  "With|3|22.8|62.5|0.3|18\nOak|4|18.5|90.0|0.6|23\n|5|-|-|0.1|-"
-                                  "\nTotal||41.3|152.5|1.1|27\n"));
+    EXPECT_THAT(report, HasSubstr("A Cross Street With a Long Name|3|22.8|62.5|0.3|18\n"
+                                  "Oak|4|18.5|90.0|0.6|23\n|5|-|-|0.1|-\n"
+                                  "Total||41.3|152.5|1.1|27\n"));
     EXPECT_LT(report.find("Service: EB main st"), report.find("Service: WB main st"));
     EXPECT_THAT(report, Not(HasSubstr("Nowhere")));
 }

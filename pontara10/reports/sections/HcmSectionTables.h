@@ -59,10 +59,8 @@ inline TableRow<MovementColumn> LaneConfigurationRow() {
     return {.label = "Lane Configurations", .cell = &MovementColumn::Lanes, .lanePictures = true};
 }
 
-// These sections have an empty title line above their tables.
 inline void BeginHcmSection(TReportWriter& writer, const TCNode& node, const std::string& title) {
     writer.BeginSection(node, title);
-    writer.FReportImage.title.clear();
     writer.FPrintContext->StdTabs();
 }
 

@@ -292,7 +292,6 @@ const Values* BeginPage(TReportWriter& writer, TSSignal& signal, TReportType typ
     }
     signal.CalcHCMDelay();
     TSReportImage& image = writer.FReportImage;
-    if (E::is6th) image.title = " ";
     image.bDoColumnPic = true;
     writer.DoSetupColumns(type, irVolumeInputs, signal);
     auto columns = writer.Columns<SignalColumn<E>>();

@@ -1,8 +1,6 @@
 #include "MoeTable.h"
 #include "PonGrapHelpUnit.h"
-#include "PrintFonts.h"
 #include "StoredText.h"
-#include <QFontMetricsF>
 
 namespace {
 
@@ -12,37 +10,23 @@ using enum MoeTableKind;
 constexpr double kSecondsPerHour = 3600;
 constexpr const char* kFailed = "Err";
 
-// A name in lines that go into a wide column in condensed letters.
-std::vector<std::string> LinesOf(const QString& name) {
-    constexpr int kDigits = 14; // go there as well
-    const QFontMetricsF letters(StoredFont("Arial Narrow", 10, 0));
-    const double room = letters.horizontalAdvance(QString(kDigits, '0'));
-    std::vector<std::string> lines;
-    for (QString rest = name.simplified(); !rest.isEmpty();) {
-        qsizetype end = rest.size();
-        while (end > 1 && letters.horizontalAdvance(rest.left(end)) > room) --end;
-        const qsizetype blank = end < rest.size() ? rest.lastIndexOf(' ', end) : -1;
-        if (blank > 0) end = blank;
-        lines.push_back(StoredText(rest.left(end)));
-        rest = rest.mid(end).trimmed();
-    }
-    return lines;
-}
-
 // The files' names to their end, since those of alternatives often begin alike.
 void AddNames(Rows& rows, const char* label, QString HeaderVariables::*name,
-              const std::vector<MoeColumn>& columns) {
+              const std::vector<MoeColumn>& columns, TPrintContext& context) {
+    const int room = (context.tabPos.at(1) - context.tabPos.at(0)) * 9 / 10; // names stand apart
+    const auto linesOf = [&context, name, room](const MoeColumn& column) {
+        return context.LinesWithin(room, StoredText((column.file->*name).simplified()));
+    };
     std::size_t height = 1;
-    for (const MoeColumn& column : columns)
-        height = std::max(height, LinesOf(column.file->*name).size());
+    for (const MoeColumn& column : columns) height = std::max(height, linesOf(column).size());
     for (std::size_t i = 0; i < height; ++i)
         rows.push_back({i == 0 ? label : "", [=](MoeColumn& c) {
-                            const std::vector<std::string> lines = LinesOf(c.file->*name);
+                            const std::vector<std::string> lines = linesOf(c);
                             return i < lines.size() ? lines[i] : std::string();
                         }});
 }
 
-Rows HeadRows(MoeTableKind kind, const std::vector<MoeColumn>& columns) {
+Rows HeadRows(MoeTableKind kind, const std::vector<MoeColumn>& columns, TPrintContext& context) {
     const auto name = [](MoeColumn& c) { return c.name; };
     const TableRow<MoeColumn> volume{"Future Volume (vph)",
                                      [](MoeColumn& c) { return Whole(c.moe.unVolume); }};
@@ -59,8 +43,8 @@ Rows HeadRows(MoeTableKind kind, const std::vector<MoeColumn>& columns) {
     Rows rows = {{"Scenario #", name}, count, {"Most Popular Cycle (s)", [](MoeColumn& c) {
                                                    return TenthsToStr(c.file->popCycle);
                                                }}};
-    AddNames(rows, "Alternative", &HeaderVariables::alternative, columns);
-    AddNames(rows, "Timing Plan ID", &HeaderVariables::planId, columns);
+    AddNames(rows, "Alternative", &HeaderVariables::alternative, columns, context);
+    AddNames(rows, "Timing Plan ID", &HeaderVariables::planId, columns, context);
     rows.push_back({"Data Time", [](MoeColumn& c) {
                         return c.file->dataTime < 0 ? "" : MinutesToTimeStr(c.file->dataTime);
                     }});
@@ -105,10 +89,11 @@ void AddMeasureRows(Rows& rows, MoeTableKind kind, EnumSet<Moe> measures, bool m
                                   : "";
     });
     add(Moe::TotalStops, "Stops  (#)", [](Column& c) { return Whole(c.moe.mMOEStops); });
-    addDelayed(Moe::Speed, metric ? "Average Speed (km/hr" : "Average Speed (mph)", [=](Column& c) {
-        return Rounded(c.moe.travelTime > 0 ? travelled(c) / c.moe.travelTime * kSecondsPerHour : 0,
-                       0);
-    });
+    addDelayed(
+        Moe::Speed, metric ? "Average Speed (km/hr)" : "Average Speed (mph)", [=](Column& c) {
+            return Rounded(
+                c.moe.travelTime > 0 ? travelled(c) / c.moe.travelTime * kSecondsPerHour : 0, 0);
+        });
     addDelayed(Moe::Speed, "Total Travel Time (hr)",
                [](Column& c) { return Rounded(c.moe.travelTime / kSecondsPerHour, 0); });
     add(Moe::Speed, metric ? "Distance Traveled (km)" : "Distance Traveled (mi)",
@@ -137,8 +122,9 @@ void AddMeasureRows(Rows& rows, MoeTableKind kind, EnumSet<Moe> measures, bool m
 
 } // namespace
 
-void MoeTable::Fill(TSReportImage& image, EnumSet<Moe> measures, bool metric) {
-    Rows rows = HeadRows(kind, columns);
+void MoeTable::Fill(TSReportImage& image, TPrintContext& context, EnumSet<Moe> measures,
+                    bool metric) {
+    Rows rows = HeadRows(kind, columns, context);
     AddMeasureRows(rows, kind, measures, metric);
     image.clear();
     image.title = title;

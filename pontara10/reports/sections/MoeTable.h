@@ -17,7 +17,8 @@ struct MoeTable {
     std::string title;
     std::vector<MoeColumn> columns{};
 
-    void Fill(TSReportImage& image, EnumSet<Moe> measures, bool metric);
+    // names are broken as wide as the context's columns are
+    void Fill(TSReportImage& image, TPrintContext& context, EnumSet<Moe> measures, bool metric);
 };
 
 std::string TotalsTitle(const std::string& zone); // "Network Totals", "Zone A Totals"

@@ -70,9 +70,8 @@ int ArterialClass(int distance, int time, int signals, bool metric) {
 }
 
 void TArtLOSInfo::SetData(const TCNode& node, int approach, int movement, int arterialClass) {
-    constexpr std::size_t kLongestName = 20;
     const int cross = node.GetApproach(approach)->CrossLink();
-    name = cross > 0 ? node.GetApproachName(cross).substr(0, kLongestName) : "";
+    name = cross > 0 ? node.GetApproachName(cross) : "";
     aclass = arterialClass;
     time1 = node.GetTimeDistEx(approach, dist, false);
     spd = node.GetSpeedEx(approach, false);

@@ -2,6 +2,7 @@
 #include "ArterialDirections.h"
 #include "PonArtLOSUnit.h"
 #include "PonReportUnit.h"
+#include <ranges>
 
 namespace {
 
@@ -10,8 +11,8 @@ int ClassOf(const ArterialDirection& direction, bool metric) {
                          static_cast<int>(direction.stops.size()), metric);
 }
 
-void FillTable(TReportImage& image, const std::string& name, const ArterialDirection& direction,
-               bool metric) {
+void FillTable(TReportImage& image, TPrintContext& context, const std::string& name,
+               const ArterialDirection& direction, bool metric) {
     image.clear();
     image.title = std::string("Arterial Level of Service: ") +
                   kApproachNames[direction.mainApproach] + " " + name;
@@ -26,11 +27,15 @@ void FillTable(TReportImage& image, const std::string& name, const ArterialDirec
     TArtLOSInfo total(metric);
     for (const auto& [node, approach] : direction.stops) {
         const int movement = node->GetArterialDirectionWithVolume(approach, name);
-        if (!node->GetLG(approach, movement) || image.UsedRows() == SIM_ReportRows::kRows - 1)
-            continue;
+        if (!node->GetLG(approach, movement)) continue;
         TArtLOSInfo segment(metric);
         segment.SetData(*node, approach, movement, ClassOf(direction, metric));
+        const std::vector<std::string> names =
+            context.LinesWithin(context.tabPos.at(1) * 19 / 20, segment.name);
+        if (image.UsedRows() + std::ssize(names) >= SIM_ReportRows::kRows) continue;
+        segment.name = names.front();
         segment.outputLine(image);
+        for (const std::string& rest : names | std::views::drop(1)) image.AddRowString(rest);
         total.Add(segment);
     }
     image.AddCurRowFormat(lfLine);
@@ -49,7 +54,8 @@ void TReportWriter::DoArterialLOSReport() {
         for (const ArterialDirection& direction : DirectionsOfArterial(
                  Net(), name, FReportInfo.FCurZone, FReportInfo.FReportNodeId, &TCNode::IsSignal)) {
             FPrintContext->NewPageForLines(kLinesKeptTogether);
-            FillTable(FReportImage, name, direction, Net().mIsMetric);
+            FPrintContext->SelectFont(FReportInfo, kBodyFont);
+            FillTable(FReportImage, *FPrintContext, name, direction, Net().mIsMetric);
             Render();
         }
 }

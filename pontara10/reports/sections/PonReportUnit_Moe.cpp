@@ -39,7 +39,9 @@ MoeTable ArterialTable(const std::string& name, ByApproach directions) {
 
 void TReportWriter::PrintMOETable(TReportType report, MoeTable table) {
     table.kind == MoeTableKind::LaneGroups ? FPrintContext->StdTabs() : FPrintContext->WideTabs();
-    table.Fill(FReportImage, FReportInfo.FMOEReportOptions[report], Net().mIsMetric);
+    FPrintContext->SelectFont(FReportInfo, kBodyFont);
+    table.Fill(FReportImage, *FPrintContext, FReportInfo.FMOEReportOptions[report],
+               Net().mIsMetric);
     Render();
 }
 

@@ -5,6 +5,7 @@
 #include "SimNodestUnit.h"
 #include "SimReportUnit.h"
 #include "SimSchedulerUnit.h"
+#include <ranges>
 
 namespace quillon {
 
@@ -24,7 +25,7 @@ struct TArtLOSInfo {
         const TCNode& stored = lnk.node.Stored();
         node = stored.mNodeId;
         if (const int cross = lnk.app().CrossLink(); cross > 0)
-            name = stored.GetApproachName(cross).substr(0, 20);
+            name = stored.GetApproachName(cross);
         mArtLOSInfoLinkLength = lnk.app().InputApproachLinkDistance();
         for (int run = 0; run < std::ssize(times); ++run)
             for (const auto* statistics :
@@ -176,6 +177,7 @@ void DoArterial(TReportWriter& writer, const std::string& arterial, const Direct
     BeginArterialTable(writer, title, runs);
     TArtLOSInfo total(runs);
     total.name = "Total";
+    writer.pc->SelectFont(writer.reportInfo, kBodyFont);
     for (std::size_t j = 0; j < direction.size(); ++j) {
         const TLink* link =
             writer.scheduler.Link(direction[j].node->mNodeId, direction[j].arrivesBy);
@@ -185,10 +187,15 @@ void DoArterial(TReportWriter& writer, const std::string& arterial, const Direct
         row.ArtLOSInfoSetData(*link, onwards, j > 0 ? TurnAt(direction[j - 1], arterial) : LN_THRU,
                               interval);
         total.Add(row);
+        const std::vector<std::string> names =
+            writer.pc->LinesWithin(writer.pc->tabPos.at(0), row.name);
+        if (writer.sa.UsedRows() + std::ssize(names) >= SIM_ReportRows::kRows) {
+            render();
+            BeginArterialTable(writer, title, runs);
+        }
+        row.name = names.front();
         writer.sa.AddLine(row.outputLine(writer.net.mIsMetric));
-        if (writer.sa.UsedRows() < SIM_ReportRows::kRows - 1) continue;
-        render();
-        BeginArterialTable(writer, title, runs);
+        for (const std::string& rest : names | std::views::drop(1)) writer.sa.AddLine(rest);
     }
     writer.sa.AddLine(total.outputLine(writer.net.mIsMetric), lfLine);
     render();
