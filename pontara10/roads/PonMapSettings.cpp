@@ -10,6 +10,7 @@ struct ItemDefaults {
     Colour screen, printer, classic;
 };
 
+// For what the settings file leaves out; new maps take most colours from "defaults.sim".
 constexpr ItemDefaults kItems[miCount] = {
     {true, 0, 0x70E87B, 0xFFFFFF, 0x8AF58A},    // background
     {true, 0, 0x737373, 0xFFFFFF, 0x404040},    // travelled way

@@ -177,7 +177,7 @@ TYPED_TEST(SignalAnalysis, TheStemOfATRunsAlone) {
     EXPECT_NEAR(r.MovementControlDelay(NB, LN_RIGHT_TURN), DelayByHand(95, flow / 1.18, 35.5),
                 0.02);
     EXPECT_NEAR(r.MovementControlDelay(EB, LN_THRU), DelayByHand(310, flow, 55.5), 0.02);
-    EXPECT_EQ(r.MovementLOS(SB, LN_THRU), TypeParam::is6th ? "A" : "");
+    EXPECT_EQ(r.MovementLOS(SB, LN_THRU), "");
 }
 
 TYPED_TEST(SignalAnalysis, ApproachesWithoutAThroughMovementLoseNoTraffic) {

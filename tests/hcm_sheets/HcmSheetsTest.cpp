@@ -82,6 +82,26 @@ TEST_F(HcmWindow, AWorkZoneTakesThePresentWidthUntilOneIsEntered) {
     Enter("NBT", "Total Approach Width", "24");
     EXPECT_NEAR(std::stod(Text("NBT", "HCM 6th Capacity (veh/h)")),
                 1261.6 * 0.858 / (1 - 0.0057 * 12), 1);
+
+    Enter("NBT", "Lanes open during work zone", "1");
+    EXPECT_EQ(Text("NBT", "Lanes open during work zone"), "1");
+    Go("NBT", "Lanes open during work zone");
+    Press(Qt::Key_F12);
+    EXPECT_EQ(Text("NBT", "Lanes open during work zone"), "2");
+}
+
+TEST_F(HcmWindow, AnApproachHasItsDelayAlsoWhereNobodyDrivesStraightOn) {
+    TestSignal signal;
+    signal.Lanes("EB", {1, 60}, {0, 0}, {1, 45});
+    Start(signal.net);
+    for (const eChildWindow kind : {cwHCM2010AutoForm, cwDXHCM6thAuto}) {
+        Open(kind);
+        const double left = std::stod(Text("EBL", "HCM Lane Group Delay(s/veh)")),
+                     right = std::stod(Text("EBR", "HCM Lane Group Delay(s/veh)"));
+        EXPECT_NEAR(std::stod(Text("EBT", "HCM Approach Delay (s/veh)")),
+                    (60 * left + 45 * right) / 105, 0.1);
+        EXPECT_EQ(Text("EBT", "HCM Lane Group Delay(s/veh)"), "");
+    }
 }
 
 TEST_F(HcmWindow, F12EmptiesAListOfPhases) {

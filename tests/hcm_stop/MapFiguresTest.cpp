@@ -50,7 +50,7 @@ TEST_F(MapOfTown, TwoWayStopShowsEachMovementTheLaneThatItUses) {
     EXPECT_EQ(Label(giAverageDelay), "U");
     EXPECT_THAT(Rows(ttHCM2010Delay, NB), ElementsAre("14.9", "14.9"));
     EXPECT_THAT(Rows(ttHCM6thLOS, WB), ElementsAre("A", "-"));
-    EXPECT_THAT(Rows(ttHCM6thDelay, WB), ElementsAre(testing::StartsWith("8.3"), "-"));
+    EXPECT_THAT(Rows(ttHCM6thDelay, WB), ElementsAre("8.3", "-"));
     EXPECT_THAT(Rows(ttVC, NB), ElementsAre("0.31", "0.31"));
 
     Change([&] { build.Leg(1, "NB", {1, 40}, {}, {1, 120}); });

@@ -184,6 +184,19 @@ TEST_F(HcmSections, EveryFreeApproachHasItsCrosswalks) {
     EXPECT_THAT(text, HasSubstr("does not support the number of Free / Stop approaches."));
     const double length = std::stod(Row(text, "Length (ft)").at(1));
     EXPECT_NEAR(std::stod(Row(text, "Critical Headway (s)").at(1)), length / 4 + 3, 0.01);
+    EXPECT_THAT(text, Not(HasSubstr("Notes")));
+    town.Change([&] { town.Group(EB, LN_THRU).mLaneGroupVolume = 3000; });
+    Print(town.net, rptHCM6thTWSCPedestrians);
+    EXPECT_THAT(text, HasSubstr("\t$ "));
+    EXPECT_THAT(text, HasSubstr("$: Delay exceeds 300s"));
+}
+
+// Nobody comes against the stem of a T.
+TEST_F(HcmSections, AnOptionThatAnApproachDoesNotHaveIsNoError) {
+    LayPublishedTee(town, 240, 160);
+    Print(town.net, rptICU);
+    EXPECT_THAT(Row(text, "Permitted Option (s)"), Contains("NA"));
+    EXPECT_THAT(text, Not(HasSubstr("Err")));
 }
 
 TEST_F(HcmSections, AnAllWayStopLeavesOutThePeakInALongPeriod) {

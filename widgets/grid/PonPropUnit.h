@@ -149,6 +149,7 @@ public:
     void ModifyScrollBar(TScrollBarKind bar, TScrollCode code, int position) override;
 
 protected:
+    void RevertInput();
     void PaintCell(QPainter& canvas, int col, int row, const QRect& place,
                    TGridDrawState state) override;
     void GetCellLook(int col, int row, TCellLook& look) override;
@@ -190,7 +191,6 @@ private:
     void FocusInput(QWidget* control);
     void DisplayTip();
     QRect LongStringCellRect(int col, int row) const;
-    void RevertInput();
 
     void EnterText(int col, int row, std::string text, const std::string& calculated);
     void EnterChoice(int col, int row, const std::string& text, int choice);

@@ -49,6 +49,11 @@ TFramePropertyGrid::TFramePropertyGrid(IMainWindow& main, QWidget* parent)
     OnRevert = [this](int col, int row, int, const std::string&) {
         Guarded([&] { Commit(col, row, {}, true); });
     };
+    OnKeyDown = [this](uint16_t key, Shift) { // a list leaves it to the sheet
+        if (key != Key::F12 || !OpenControl()) return false;
+        RevertInput();
+        return true;
+    };
     OnGetStrings = [this](int col, int row, std::vector<std::string>& choices) {
         choices = ChoicesOf(col, row);
     };

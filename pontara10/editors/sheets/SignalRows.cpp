@@ -234,7 +234,7 @@ SheetRow MinimumInitial() {
 
 SheetRow MinimumSplit() {
     return {.label = "Minimum Split (s)",
-            .tip = "Minimum Split (min green + Y + AR, or W + FDW + Y + AR) )3 to 50 s)",
+            .tip = "Minimum Split (min green + Y + AR, or W + FDW + Y + AR) (3 to 50 s)",
             .type = riDecimal,
             .decimals = 1,
             .limits = {30, 8400},

@@ -420,14 +420,14 @@ Whole GetLanesOpenDuringWorkZone(Group group) {
 }
 Refusal SetLanesOpenDuringWorkZone(TCLaneGroup& group, Whole value) {
     constexpr int kMostLanes = 4;
-    const int lanes = value.value_or(group.LaneGroupApproach().ApproachLanesNumber());
-    if (lanes < 0 || lanes > kMostLanes)
+    const int lanes = group.mLaneGroupLanesNumber;
+    if (value && (*value < 0 || *value > kMostLanes))
         return "Lanes open during work zone must be between 0 and 4.";
-    if (lanes > group.mLaneGroupLanesNumber)
-        return "There are only " + IntToAnsiStr(group.mLaneGroupLanesNumber) +
-               " lanes available in this lane group.";
+    if (value && *value > lanes)
+        return "There are only " + IntToAnsiStr(lanes) + " lanes available in this lane group.";
     const NodeEdit edit(group.GetNode(), dirVol);
-    group.mHCM6thNumberOfLanesOpenDuringWorkZone = MakeOverridden(lanes);
+    group.mHCM6thNumberOfLanesOpenDuringWorkZone =
+        value ? MakeOverridden(*value) : OverridableRaw(lanes);
     return {};
 }
 
@@ -494,10 +494,9 @@ Text GetHCMLaneGroupLOS(Group group) {
 
 Real GetHCMApproachDelay(Group group) {
     constexpr double kLongestDelay = 9999.9;
-    if (!IsPrime(group)) return std::nullopt;
-    return Result(group, [=](const SignalMovement& movement) {
-        return std::min<double>(movement.ApproachDelay(), kLongestDelay);
-    });
+    const auto through = SignalMovement::ThroughOf<Hcm6th>(group.LaneGroupApproach());
+    if (!IsPrime(group) || !through) return std::nullopt;
+    return std::min<double>(through->ApproachDelay(), kLongestDelay);
 }
 
 Text GetHCMApproachLOS(Group group) {

@@ -78,12 +78,19 @@ template <class E> struct MovementRows {
         return c.group && !SignalResults<E>::Exist(*AsSignal(c.node));
     }
 
-    static SheetRows WhereAnalysed(SheetRows rows) {
+    static SheetRows WhereAnalysed(SheetRows rows, bool (*tookPart)(Cell) = TookPart) {
         for (SheetRow& row : rows)
-            row.where = [where = row.where, isInput = row.type != riOutput](Cell c) {
-                return (TookPart(c) || (isInput && MayBeMended(c))) && (!where || where(c));
+            row.where = [=, where = row.where, isInput = row.type != riOutput](Cell c) {
+                return (tookPart(c) || (isInput && MayBeMended(c))) && (!where || where(c));
             };
         return rows;
+    }
+
+    // What holds for a whole approach stands at its main movement, also where nobody drives that
+    // way.
+    static auto Through(Cell c) { return SignalMovement::ThroughOf<E>(*c.approach); }
+    static SheetRows OfApproach(SheetRows rows) {
+        return WhereAnalysed(std::move(rows), [](Cell c) { return c.group && Through(c); });
     }
 
     // ---- phases ----
@@ -281,7 +288,6 @@ template <class E> struct MovementRows {
 
     static SheetRows Street() {
         return {
-            rows::SpeedLimit(),
             rows::LaneWidth(),
             {.label = "Receiving Lanes",
              .tip = "Receiving Lanes Number",
@@ -321,7 +327,7 @@ template <class E> struct MovementRows {
     // ---- results ----
 
     static int ApproachDelay(Cell c) {
-        return std::min(Scaled(Of(c).ApproachDelay(), 1), E::is6th ? 9999 : 99999);
+        return std::min(Scaled(Through(c)->ApproachDelay(), 1), E::is6th ? 9999 : 99999);
     }
 
     static SheetRows Capacity() {
@@ -341,16 +347,20 @@ template <class E> struct MovementRows {
                  .show = [](Cell c) { return Scaled(Of(c).Delay(), 1); }},
                 {.label = "HCM Lane Group LOS",
                  .tip = "HCM Level Of Service for movement.",
-                 .show = [](Cell c) { return Of(c).Level(); }},
-                {.label = "HCM Approach Delay (s/veh)",
-                 .tip = "HCM average delay per vehicle for approach.",
-                 .decimals = 1,
-                 .where = AtMainMovement,
-                 .show = ApproachDelay},
-                {.label = "HCM Approach LOS",
-                 .tip = "HCM Level Of Service for approach.",
-                 .where = AtMainMovement,
-                 .show = [](Cell c) { return SignalValues::LOSByDelay(Of(c).ApproachDelay()); }}};
+                 .show = [](Cell c) { return Of(c).Level(); }}};
+    }
+
+    static SheetRows ApproachDelays() {
+        return {
+            {.label = "HCM Approach Delay (s/veh)",
+             .tip = "HCM average delay per vehicle for approach.",
+             .decimals = 1,
+             .where = AtMainMovement,
+             .show = ApproachDelay},
+            {.label = "HCM Approach LOS",
+             .tip = "HCM Level Of Service for approach.",
+             .where = AtMainMovement,
+             .show = [](Cell c) { return SignalValues::LOSByDelay(Through(c)->ApproachDelay()); }}};
     }
 };
 
@@ -367,10 +377,8 @@ void RestoreWorkZoneWidth(Cell c) {
 }
 
 void RestoreOpenLanes(Cell c) {
-    if (!IsOverridden(c.group->mHCM6thNumberOfLanesOpenDuringWorkZone)) return;
-    const NodeEdit edit(*c.node, dirVol);
-    c.group->mHCM6thNumberOfLanesOpenDuringWorkZone =
-        OverridableRaw(c.group->mLaneGroupLanesNumber);
+    if (IsOverridden(c.group->mHCM6thNumberOfLanesOpenDuringWorkZone))
+        hcm6th::SetLanesOpenDuringWorkZone(*c.group, std::nullopt);
 }
 
 SheetRows WorkZoneRows() {
@@ -394,18 +402,21 @@ SheetRows WorkZoneRows() {
                                   Scaled(WorkZoneWidth(*c.approach), 0));
                  },
              .store = StoreWorkZoneWidth,
-             .revert = RestoreWorkZoneWidth},
-            {.label = "Lanes open during work zone",
-             .tip = "Description undefined",
-             .type = riOverride,
-             .limits = {0, 4},
-             .where = [](Cell c) { return AtLanes(c) && AtWorkZone(c); },
-             .show = [](Cell c) { return c.group->mHCM6thNumberOfLanesOpenDuringWorkZone; },
-             .store =
-                 [](Cell c, const Entry& entry) {
-                     hcm6th::SetLanesOpenDuringWorkZone(*c.group, entry.value);
-                 },
-             .revert = RestoreOpenLanes}};
+             .revert = RestoreWorkZoneWidth}};
+}
+
+SheetRow OpenLanesRow() {
+    return {.label = "Lanes open during work zone",
+            .tip = "Description undefined",
+            .type = riOverride,
+            .limits = {0, 4},
+            .where = [](Cell c) { return AtLanes(c) && AtWorkZone(c); },
+            .show = [](Cell c) { return c.group->mHCM6thNumberOfLanesOpenDuringWorkZone; },
+            .store =
+                [](Cell c, const Entry& entry) {
+                    hcm6th::SetLanesOpenDuringWorkZone(*c.group, entry.value);
+                },
+            .revert = RestoreOpenLanes};
 }
 
 SheetRow UnsignalisedDelayRow() {
@@ -427,11 +438,13 @@ SheetRow UnsignalisedDelayRow() {
 
 template <class E> SheetRows SignalMovementRows() {
     using Of = MovementRows<E>;
-    return Joined({Of::Phases(), Of::WhereAnalysed(Joined(
-                                     {Of::Flows(), Of::Arrivals(), Of::Street(),
-                                      E::is6th ? WorkZoneRows() : SheetRows(), Of::Capacity(),
-                                      E::is6th ? SheetRows{UnsignalisedDelayRow()} : SheetRows(),
-                                      Of::Delays()}))});
+    const auto in6th = [](SheetRows rows) { return E::is6th ? std::move(rows) : SheetRows(); };
+    return Joined({Of::Phases(), Of::WhereAnalysed(Joined({Of::Flows(), Of::Arrivals()})),
+                   Of::OfApproach({rows::SpeedLimit()}), Of::WhereAnalysed(Of::Street()),
+                   Of::OfApproach(in6th(WorkZoneRows())),
+                   Of::WhereAnalysed(Joined({in6th({OpenLanesRow()}), Of::Capacity(),
+                                             in6th({UnsignalisedDelayRow()}), Of::Delays()})),
+                   Of::OfApproach(Of::ApproachDelays())});
 }
 
 template SheetRows SignalMovementRows<Hcm2010>();

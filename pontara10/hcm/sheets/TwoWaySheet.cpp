@@ -118,8 +118,7 @@ public:
             Headway("Critical Headway Stage 2", &Movement::_criticalHeadway_stage2,
                     edition.criticalHeadwayStage2),
             Headway("Follow-up Headway", &Movement::_followUpHeadway, edition.followUpHeadway),
-            Tipped("Potential Capacity-1 Maneuver)",
-                   Capacity("Potential Capacity-1 Maneuver", &Movement::_potentialCapacity, "~ ")),
+            Capacity("Potential Capacity-1 Maneuver", &Movement::_potentialCapacity, "~ "),
             TimeBlocked(),
             Capacity("Movement Capacity-1 Maneuver", &Movement::_movementCapacity, "~"),
             Capacity("Movement Capacity-2 Maneuver", &Movement::_movementCapacity_TwoStage, "~ ")};
@@ -202,7 +201,7 @@ std::string ApproachDelay(Role c) {
     const double delay = c.approach->controlDelay_approach;
     if (delay == kOverCapacity) return "~";
     if (delay == kNotComputed) return "+";
-    return (delay > kLongDelay ? "$ " : "") + General(delay);
+    return TwoWayResults::DelayText(delay);
 }
 
 ResultRows<TwscMovement> RoleRows() {
@@ -267,8 +266,7 @@ template <class E> SheetRows TwoWaySheet<E>::Rows() const {
 template <class E> void TwoWaySheet<E>::Filled() {
     const Record record = this->Analysis().twoWay;
     bool notes = false;
-    lanes->SetLanes(record ? TwscLaneColumns(*record, Medium::Sheet, notes)
-                           : std::vector<TwscLane>(),
+    lanes->SetLanes(record ? TwscLaneColumns(*record, notes) : std::vector<TwscLane>(),
                     TwscLaneRows(), record);
 }
 
@@ -322,7 +320,7 @@ template <class E> SheetRows TwoWayPedSheet<E>::Rows() const {
     const ResultRows<TwscCrosswalk> median = {
         {{"Median Present"}, [](Walk c) { return c.HasMedian() ? "Yes" : "No"; }}};
     const ResultRows<TwscCrosswalk> totals = {
-        {{"Approach Delay"}, [](Walk c) { return HalvesAway(c.Results().ApproachDelay, 2); }},
+        {{"Approach Delay"}, [](Walk c) { return WalkersDelay(c.Results().ApproachDelay, 2); }},
         {{"Approach Level of Service"}, [](Walk c) { return c.Results().ApproachLOS; }}};
     return Joined({SheetRowsOf(median, approachOf),
                    {EmptyRow("")},

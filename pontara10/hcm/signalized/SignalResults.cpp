@@ -114,6 +114,11 @@ float SignalValues::MovementControlDelay(int approachId, DirectionEnum direction
     return GetControlDelay(ApproachMovementToNema(approachId, direction));
 }
 
+std::string SignalValues::MovementLOS(int approachId, DirectionEnum direction) const {
+    const int movement = ApproachMovementToNema(approachId, direction);
+    return GetControlDelay(movement) == 0 ? "" : LevelOfMovement(movement);
+}
+
 float SignalValues::UpstreamFilteringFactor(const TCNode& node, int approach) {
     const TSSignal* upstream = GetUpstreamSignal(node, approach);
     if (!upstream) return 1;
@@ -150,12 +155,6 @@ template <class E> bool SignalResults<E>::Exist(const TSSignal& node) {
 template <class E>
 void SignalResults<E>::Install(TSSignal& node, std::unique_ptr<SignalResults> results) {
     node.*kResultsField<E> = std::move(results);
-}
-
-template <class E>
-std::string SignalResults<E>::MovementLOS(int approachId, DirectionEnum direction) const {
-    const int movement = ApproachMovementToNema(approachId, direction);
-    return GetControlDelay(movement) == 0 && !E::is6th ? "" : LevelOfMovement(movement);
 }
 
 template class SignalResults<Hcm2010>;

@@ -34,6 +34,7 @@ public:
     int ApproachMovementToNema(int approachId, DirectionEnum direction) const;
     float MovementVolumeToCapacity(int approachId, DirectionEnum direction) const;
     float MovementControlDelay(int approachId, DirectionEnum direction) const;
+    std::string MovementLOS(int approachId, DirectionEnum direction) const; // none without a delay
 
     // These ask the network alone.
     static float UpstreamFilteringFactor(const TCNode& node, int approach); // 0.09 to 1
@@ -55,9 +56,6 @@ public:
     static const SignalResults& Of(const TSSignal& node); // all zeros before the first analysis
     static bool Exist(const TSSignal& node);
     static void Install(TSSignal& node, std::unique_ptr<SignalResults> results); // null: none
-
-    // "F" beyond capacity. Without any delay: empty in 2010, "A" in the 6th edition.
-    std::string MovementLOS(int approachId, DirectionEnum direction) const;
 };
 
 using SIM_HCM2010 = SignalResults<Hcm2010>;

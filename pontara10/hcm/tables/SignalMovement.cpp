@@ -14,8 +14,20 @@ template <class E> std::optional<SignalMovement> SignalMovement::Of(const TCLane
     return SignalMovement{SignalResults<E>::Of(*signal), number};
 }
 
+template <class E>
+std::optional<SignalMovement> SignalMovement::ThroughOf(const TCApproach& approach) {
+    const TSSignal* signal = AsSignal(&approach.Node());
+    if (!signal) return std::nullopt;
+    const SignalResults<E>& results = SignalResults<E>::Of(*signal);
+    const int number = results.ApproachMovementToNema(approach.mApproachId, LN_THRU);
+    if (number == 0) return std::nullopt;
+    return SignalMovement{results, number};
+}
+
 template std::optional<SignalMovement> SignalMovement::Of<Hcm2010>(const TCLaneGroup&);
 template std::optional<SignalMovement> SignalMovement::Of<Hcm6th>(const TCLaneGroup&);
+template std::optional<SignalMovement> SignalMovement::ThroughOf<Hcm2010>(const TCApproach&);
+template std::optional<SignalMovement> SignalMovement::ThroughOf<Hcm6th>(const TCApproach&);
 
 int SignalMovement::FlowRate() const {
     return std::min(Scaled(values.IntVolumeN[1][number], 0), kMostVehicles);

@@ -6,6 +6,8 @@
 struct SignalMovement {
     // none when it took no part
     template <class E> static std::optional<SignalMovement> Of(const TCLaneGroup& group);
+    // It carries the approach's results, also where nobody drives straight on.
+    template <class E> static std::optional<SignalMovement> ThroughOf(const TCApproach& approach);
 
     int FlowRate() const; // vehicles an hour
     int Lanes() const;

@@ -21,7 +21,7 @@ double SharedCapacity(const Movement& uTurn, const Movement& left) {
 
 class LaneList {
 public:
-    LaneList(Medium medium, bool& notes) : medium(medium), notes(notes) {}
+    explicit LaneList(bool& notes) : notes(notes) {}
 
     void AddMajor(const Approach& major, const RecordBool* exists) { // U-turn, left, through, right
         const bool sharedUTurn = exists[0] && major.movementU.numberOfLanes < 1;
@@ -61,17 +61,14 @@ private:
     };
 
     void Add(std::string name, std::string capacity, const Results& results) {
-        const auto tenths = [](double value) { return std::nearbyint(value * 10) / 10; };
+        const double queue = std::nearbyint(results.queue * 10) / 10;
         lanes.push_back({std::move(name), std::move(capacity),
                          TwoWayResults::PrefixSymbols_VCRatio(notes, results.ratio),
-                         TwoWayResults::PrefixSymbols_Delay(notes, medium == Medium::Report
-                                                                       ? tenths(results.delay)
-                                                                       : results.delay),
+                         TwoWayResults::PrefixSymbols_Delay(notes, results.delay),
                          TwoWayResults::PrefixSymbols_LOS(notes, Figure(results.level).text),
-                         TwoWayResults::PrefixSymbols_QueueLength(notes, tenths(results.queue))});
+                         TwoWayResults::PrefixSymbols_QueueLength(notes, queue)});
     }
 
-    const Medium medium;
     bool& notes;
 };
 
@@ -93,10 +90,10 @@ int PercentBlocked(const Movement& movement) {
     return Scaled(roundHalfUp(100 * movement.proportionTimeBlockedByPlatoon), 0);
 }
 
-std::vector<TwscLane> TwscLaneColumns(const HCM6th_TWSC_IN& record, Medium medium, bool& notes) {
+std::vector<TwscLane> TwscLaneColumns(const HCM6th_TWSC_IN& record, bool& notes) {
     constexpr int kMajorMovements = 4;
     const HCM6thIntersectionInformationT& roles = record.IntersectionInformation;
-    LaneList list(medium, notes);
+    LaneList list(notes);
     for (const Approach& listed :
          roles.approachesAtIntersection | std::views::take(roles.numberOfApproaches)) {
         if (listed.recordName == roles.majorApproach1.recordName)
@@ -131,13 +128,15 @@ std::vector<TCApproach*> FreeApproaches(const TCNode& node) {
     return free;
 }
 
+std::string WalkersDelay(double seconds, int decimals) {
+    return (seconds > TwoWayResults::kLongDelay ? "$ " : "") + HalvesAway(seconds, decimals);
+}
+
 ResultRows<TwscCrosswalk> TwscCrosswalkRows(Medium medium, bool metric) {
     using Walk = const TwscCrosswalk&;
     const auto result = [](RowFormat format, float TWSCPedCrossing::*field) {
         return ResultRow<TwscCrosswalk>{
-            std::move(format), [field](Walk c) {
-                return HalvesAway(c.Results().crossings[static_cast<int>(c.crosswalk)].*field, 2);
-            }};
+            std::move(format), [field](Walk c) { return HalvesAway(c.Crossing().*field, 2); }};
     };
     // clang-format off
     ResultRows<TwscCrosswalk> rows = {
@@ -159,7 +158,7 @@ ResultRows<TwscCrosswalk> TwscCrosswalkRows(Medium medium, bool metric) {
         result({"Critical Headway", "Critical Headway (s)"}, &TWSCPedCrossing::CritialHeadway),
         result({"Prob Blocked Lane", "Prob of Blocked Lane"}, &TWSCPedCrossing::ProbBlockedLane),
         result({"Delay For Adq Gap", "Delay for adq Gap"}, &TWSCPedCrossing::DelayForAdqGap),
-        result({"Average Ped Delay", "Avg Ped Delay (s)"}, &TWSCPedCrossing::AvgPedDelay)};
+        {{"Average Ped Delay", "Avg Ped Delay (s)"}, [](Walk c) { return WalkersDelay(c.Crossing().AvgPedDelay, 2); }}};
     // clang-format on
     rows.insert(rows.end() - (medium == Medium::Sheet
                                   ? 1

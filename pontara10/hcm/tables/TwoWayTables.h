@@ -6,7 +6,6 @@
 
 namespace twsc {
 constexpr double kOverCapacity = -2, kNotComputed = -1; // in place of the engine's figures
-constexpr double kLongDelay = 300;                      // seconds, beyond which a delay gets a sign
 } // namespace twsc
 
 // ---- movements: sheet and report print them with different signs, and share where they are found
@@ -31,7 +30,7 @@ struct TwscLane {
     std::string capacity, ratio, delay, level, queue;
 };
 // `notes` is set where a sign needs its note.
-std::vector<TwscLane> TwscLaneColumns(const HCM6th_TWSC_IN& record, Medium medium, bool& notes);
+std::vector<TwscLane> TwscLaneColumns(const HCM6th_TWSC_IN& record, bool& notes);
 ResultRows<TwscLane> TwscLaneRows();
 
 // ---- pedestrians who cross the major street, after TCNode::PerformTWSCPedestrianAnalysis ----
@@ -43,8 +42,12 @@ struct TwscCrosswalk {
 
     TWSCPedestrians Inputs() const { return {approach, edition}; }
     const TWSCPedResults& Results() const { return approach.mTWSCPedResults[edition.index]; }
+    const TWSCPedCrossing& Crossing() const {
+        return Results().crossings[static_cast<int>(crosswalk)];
+    }
     bool HasMedian() const { return approach.*edition.medianPresent != 0; }
 };
 std::vector<TCApproach*> FreeApproaches(const TCNode& node);
+std::string WalkersDelay(double seconds, int decimals);
 // the inputs, an empty row, the results
 ResultRows<TwscCrosswalk> TwscCrosswalkRows(Medium medium, bool metric);

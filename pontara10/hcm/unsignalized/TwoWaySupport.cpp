@@ -3,6 +3,7 @@
 #include "GeneralNumber.h"
 #include "HcmEngines.h"
 #include "HcmRounding.h"
+#include "NumberTexts.h"
 #include "PonApproachsUnit.h"
 #include "UpstreamWalk.h"
 #include "UsUnits.h"
@@ -141,16 +142,16 @@ void ReadBackHeadways(TCLaneGroup& group, const MovementRecord& computed,
 
 // ---- texts ----
 
-std::string FormatResultValue(double value) {
+std::string FormatResultValue(double value, const std::string& text) {
     if (value == kNotComputed) return "-";
-    return value == 0 ? "" : General(value);
+    return value == 0 ? "" : text;
 }
 
 std::string ResultText(StopDataType type, double delay, char level, double ratio) {
     switch (type) {
-    case sdtDelay: return FormatResultValue(delay);
+    case sdtDelay: return FormatResultValue(delay, FloatToStrFixed(1, delay));
     case sdtLevelOfService: return {level};
-    case sdtVolumeToCapacity: return FormatResultValue(ratio);
+    case sdtVolumeToCapacity: return FormatResultValue(ratio, General(ratio));
     }
     return "N/A";
 }
@@ -298,10 +299,12 @@ std::string TwoWayResults::PrefixSymbols_VCRatio(bool& notes, double ratio) {
     return ratio < 0 ? Symbol(notes, ratio) : General(ratio);
 }
 
+std::string TwoWayResults::DelayText(double seconds) {
+    return (seconds > kLongDelay ? "$ " : "") + FloatToStrFixed(1, seconds);
+}
+
 std::string TwoWayResults::PrefixSymbols_Delay(bool& notes, double delay) {
-    constexpr double kLongestDelay = 300;
-    if (delay < 0) return Symbol(notes, delay);
-    return (delay > kLongestDelay ? "$ " : "") + General(delay);
+    return delay < 0 ? Symbol(notes, delay) : DelayText(delay);
 }
 
 std::string TwoWayResults::PrefixSymbols_LOS(bool& notes, const std::string& level) {

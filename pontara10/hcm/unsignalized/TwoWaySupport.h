@@ -11,6 +11,9 @@
 // Reading a computed record, in either edition.
 class TwoWayResults {
 public:
+    static constexpr double kLongDelay = 300; // seconds, beyond which a delay gets a sign
+    static std::string DelayText(double seconds);
+
     // The role slot that holds this approach of the node; null when it has none.
     static const HCM6thApproachInformationT* GetCorrespondingApproach(int approach,
                                                                       const HCM6th_TWSC_IN& record);

@@ -28,6 +28,11 @@ TableRow<Column> HeavyVehiclesRow() {
     return {"Heavy Vehicles, %", [](Column& c) { return IntToAnsiStr(c.group->mHeavyVehicles); }};
 }
 
+void AddNotes(TSReportImage& image, const char* notes) {
+    image.AddLine("Notes", lfNewSection);
+    image.AddLine(notes);
+}
+
 // Below the movements, in as many tables as the width of the page asks for.
 template <class Lane>
 void AddLaneTables(TReportWriter& writer, const char* heading, const ResultRows<Lane>& results,
@@ -219,7 +224,8 @@ private:
             const double seconds = m.approach->controlDelay_approach;
             if (seconds == kOverCapacity) return Noted("~");
             if (seconds == kNotComputed) return "";
-            return (seconds > kLongDelay ? Noted("$ ") : "") + General(seconds);
+            notes |= seconds > TwoWayResults::kLongDelay;
+            return TwoWayResults::DelayText(seconds);
         };
         return {
             Once(
@@ -252,7 +258,7 @@ void WriteApproach(TSReportImage& image, const TwscCrosswalk& main) try {
                                [](Walk& c) { return kApproachNames[c.approach.mApproachId]; }},
                               {"Median Present? ", [](Walk& c) { return YesNo(c.HasMedian()); }},
                               {"Approach Delay(s)",
-                               [](Walk& c) { return HalvesAway(c.Results().ApproachDelay, 1); }},
+                               [](Walk& c) { return WalkersDelay(c.Results().ApproachDelay, 1); }},
                               {"Level of Service",
                                [](Walk& c) { return std::string(1, c.Results().ApproachLOS); }}}),
         columns);
@@ -320,13 +326,10 @@ template <class E> void DoCreateReportTWSC(TReportWriter& writer, TCNode& node) 
     TwoWayTable table(*analysis.twoWay, columns);
     AddTable(image, table.All(), columns);
     AddLaneTables(writer, "Minor Lane/Major Mvmt", TwscLaneRows(),
-                  TwscLaneColumns(*analysis.twoWay, Medium::Report, table.notes));
-    if (table.notes) {
-        image.AddLine("Notes", lfNewSection);
-        image.AddLine("~: Volume exceeds capacity       $: Delay exceeds 300s      +: Computation "
-                      "Not Defined      "
-                      "*: All major volume in platoon");
-    }
+                  TwscLaneColumns(*analysis.twoWay, table.notes));
+    if (table.notes)
+        AddNotes(image, "~: Volume exceeds capacity       $: Delay exceeds 300s      "
+                        "+: Computation Not Defined      *: All major volume in platoon");
     image.SetReportImageNode(node, nullptr, writer.FReportInfo.Display == rptColor);
     writer.Render();
     writer.FPrintContext->StdTabs();
@@ -336,6 +339,7 @@ template <class E> void DoCreateReportTWSCPed(TReportWriter& writer, TCNode& nod
     constexpr std::size_t kPerImage = 2; // each takes two of its sections
     node.PerformTWSCPedestrianAnalysis(E::fields);
     const std::vector<TCApproach*> approaches = FreeApproaches(node);
+    bool longDelay = false;
     for (std::size_t i = 0; i < approaches.size(); ++i) {
         if (i % kPerImage == 0)
             BeginHcmSection(writer, node,
@@ -347,7 +351,10 @@ template <class E> void DoCreateReportTWSCPed(TReportWriter& writer, TCNode& nod
         WriteApproach(writer.FReportImage, main);
         writer.FReportImage.StartNewSection();
         WriteCrosswalks(writer.FReportImage, main);
-        if ((i + 1) % kPerImage == 0 || i + 1 == approaches.size()) writer.RenderSection(node);
+        longDelay |= main.Results().ApproachDelay > TwoWayResults::kLongDelay;
+        if ((i + 1) % kPerImage != 0 && i + 1 != approaches.size()) continue;
+        if (std::exchange(longDelay, false)) AddNotes(writer.FReportImage, "$: Delay exceeds 300s");
+        writer.RenderSection(node);
     }
 }
 

@@ -122,7 +122,7 @@ Rows TwoWayRows(const TCNetwork& net) {
         {"Percent Blockage", [](Column& c) { return Rounded(c.approach->UNSPedBlockage * 100, 0); }, crossed},
         {"Right turn flare (veh)", [](Column& c) { return c.IsRightTurn() ? Positive(c.approach->UNSFlaredRight) : ""; }, kGroup},
         {"Median type", MedianType, free},
-        {"Median storage veh)", [](Column& c) { return c.approach->TWLTL > 0 ? "2" : Positive(RaisedMedianStorage(c)); }, free},
+        {"Median storage (veh)", [](Column& c) { return c.approach->TWLTL > 0 ? "2" : Positive(RaisedMedianStorage(c)); }, free},
         {"Upstream signal (" + length + ")", [](Column& c) { return c.approach->UNS_Dist > 0 ? Rounded(c.approach->UNS_Dist, 0) : ""; }, free},
         {"pX, platoon unblocked", [](Column& c) { return c.group->UNS_px[0] < 1 ? FloatToStrErr(2, c.group->UNS_px[0]) : ""; }, kGroup},
         {"vC, conflicting volume", [](Column& c) { return Rounded(c.group->UNS_Vc[0], 0); }, yields},

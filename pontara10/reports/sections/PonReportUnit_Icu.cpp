@@ -103,7 +103,7 @@ Rows OptionRows() {
         {.label = "Permitted Option", .format = lfLine},
         {"Adj Saturation A (vph)", OfGroup(&LaneGroupICU::ICUAdjSatA, 0), IsNoRightTurn},
         {"Reference Time A (s)", OfGroup(&LaneGroupICU::ICUPermRefTimeA, 1), IsNoRightTurn},
-        {"Adj Saturation B (vph", ofOptionB(&LaneGroupICU::ICUAdjSatB, 0), IsNoRightTurn},
+        {"Adj Saturation B (vph)", ofOptionB(&LaneGroupICU::ICUAdjSatB, 0), IsNoRightTurn},
         {"Reference Time B (s)", ofOptionB(&LaneGroupICU::ICUPermRefTimeB, 1), IsNoRightTurn},
         {"Reference Time (s)", OfGroup(&LaneGroupICU::ICUPermRefTime, 1), isThrough},
         {"Adj Reference Time (s)", OfGroup(&LaneGroupICU::ICUPermAdjRef, 1), isThrough},
@@ -130,11 +130,12 @@ void AddStreetsBlock(TSReportImage& image, const TCNode& node, const Intersectio
         const int d = approach.mApproachId, opposite = OppositeApproach(d);
         const bool paired = node.GetApproach(opposite);
         if (paired && d > kPedApproach) return;
+        const bool permitted = node.GetLG(d, LN_THRU) && node.GetLG(opposite, LN_THRU);
         columns.push_back(
             {kApproachNames[d] + (paired ? std::string(" ") + kApproachNames[opposite] : ""),
              approach.ICUProtAllowed ? FloatToStrErr(1, icu.ICUProtTime[d]) : "NA",
-             FloatToStrErr(1, icu.ICUPermTime[d]), FloatToStrErr(1, icu.ICUSplitTime[d]),
-             FloatToStrErr(1, icu.ICUDirTime[d])});
+             permitted ? FloatToStrErr(1, icu.ICUPermTime[d]) : "NA",
+             FloatToStrErr(1, icu.ICUSplitTime[d]), FloatToStrErr(1, icu.ICUDirTime[d])});
         columns.emplace_back(); // room for the next heading
     });
     columns.push_back({"Combined", "", "", "", FloatToStrErr(1, icu.ICUCombined)});
