@@ -30,7 +30,15 @@ public:
     }
     bool IsValid() const { return context.isValid() && !context.isOpenGLES(); }
     bool MakeCurrent(QSize) override { return context.makeCurrent(&window); }
-    void Present() override { context.swapBuffers(&window); }
+    void Present() override {
+        // Wayland lets what lies behind shine through where the picture is less than opaque.
+        glPushAttrib(GL_COLOR_BUFFER_BIT);
+        glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_TRUE);
+        glClearColor(0, 0, 0, 1);
+        glClear(GL_COLOR_BUFFER_BIT);
+        glPopAttrib();
+        context.swapBuffers(&window);
+    }
 
 private:
     QWindow& window;

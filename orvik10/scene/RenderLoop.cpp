@@ -65,6 +65,7 @@ bool RenderLoop::event(QEvent* event) {
         static_cast<QPlatformSurfaceEvent*>(event)->surfaceEventType() ==
             QPlatformSurfaceEvent::SurfaceAboutToBeDestroyed)
         Stop();
+    if (event->type() == QEvent::Show) isNew = true;
     if (event->type() == QEvent::Expose || event->type() == QEvent::Resize ||
         event->type() == QEvent::Hide) {
         const std::lock_guard guard(lock);
@@ -73,6 +74,11 @@ bool RenderLoop::event(QEvent* event) {
         changed.notify_all();
     }
     return QWindow::event(event);
+}
+
+// Wayland may show a window within another only as the outer one is drawn anew.
+void RenderLoop::ShowInParent() {
+    if (parent()) parent()->requestUpdate();
 }
 
 void RenderLoop::RunCommands() {
@@ -126,7 +132,9 @@ void RenderLoop::Run() {
             if (!std::exchange(failed, true)) frames.DrawingFailed();
         }
         EndTurn(rest);
-        if (!failed && !size.isEmpty()) surface->Present();
+        if (failed || size.isEmpty()) continue;
+        surface->Present();
+        if (isNew.exchange(false)) QMetaObject::invokeMethod(this, [this] { ShowInParent(); });
     }
 }
 

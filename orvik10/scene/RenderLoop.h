@@ -1,5 +1,6 @@
 #pragma once
 #include "GlSurface.h"
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <deque>
@@ -56,10 +57,12 @@ private:
     bool AwaitTurn(QSize& size); // false: the thread is to end
     void EndTurn(IFrameSource::Rest rest);
     void RunCommands();
+    void ShowInParent();
 
     IFrameSource& frames;
     std::unique_ptr<QThread> thread;
     const bool hasScreen;
+    std::atomic<bool> isNew = true; // has not been drawn on since it was shown
 
     std::mutex lock; // of all that follows
     std::condition_variable changed;
