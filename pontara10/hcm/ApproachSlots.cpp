@@ -25,9 +25,20 @@ TCLaneGroup* ActiveLaneGroup(const TCApproach& approach, int direction) {
 }
 
 bool DoesApproachServePhase(const TCApproach& approach, int phase) {
-    return std::ranges::any_of(kDirections, [&](int direction) {
-        const TCLaneGroup* group = approach.GetLaneGroup(direction);
-        return group && PhaseIdsBlockContains(phase, group->ProtPhases()) && !IsOverlapTurn(*group);
+    const auto any = [&](auto test) {
+        return std::ranges::any_of(kDirections, [&](int direction) {
+            const TCLaneGroup* group = approach.GetLaneGroup(direction);
+            return group && test(*group);
+        });
+    };
+    if (any([](const TCLaneGroup& group) { return !group.PhaseBlockIsEmpty(SIM_PROTECTED); }))
+        return any([phase](const TCLaneGroup& group) {
+            return group.HasPhase(phase, SIM_PROTECTED) && !IsOverlapTurn(group);
+        });
+    // Where nobody goes straight on, all turns may be permitted only.
+    return any([&](const TCLaneGroup& group) {
+        return group.HasPhase(phase, SIM_PERMITTED) &&
+               ActiveLaneGroup(approach, group.mLaneGroupDirection);
     });
 }
 
@@ -212,12 +223,18 @@ TCLaneGroup* ApproachSlots::GetCurrentLaneGroup(int movement, bool flagPhaseSett
 // ---- phases ----
 
 ApproachSlots::Phases ApproachSlots::AssignPhases(int k) const {
+    const TCLaneGroup *left = ColumnLeftLaneGroups[k], *thru = ColumnThruLaneGroups[k];
     Phases phases;
-    if (const TCLaneGroup* left = ColumnLeftLaneGroups[k]) {
-        phases.LeftPerm = left->PermPhases()[0];
-        phases.LeftProt = left->ProtPhases()[0];
-    }
-    if (const TCLaneGroup* thru = ColumnThruLaneGroups[k]) phases.ThruProt = thru->ProtPhases()[0];
+    if (left) phases.LeftPerm = left->PermPhases()[0];
+    if (left) phases.LeftProt = left->ProtPhases()[0];
+    if (thru) phases.ThruProt = thru->ProtPhases()[0];
+
+    // Where nobody goes straight on, turns alone run in that phase.
+    const int own = ThruMovement(k);
+    for (const TCLaneGroup* turn : {left, thru})
+        if (phases.ThruProt == 0 && turn &&
+            (turn->HasPhase(own, SIM_PROTECTED) || turn->HasPhase(own, SIM_PERMITTED)))
+            phases.ThruProt = own;
     return phases;
 }
 
@@ -227,9 +244,11 @@ bool ApproachSlots::IsApproachSplitPhased(int k) const {
 }
 
 bool ApproachSlots::IsLocalApproachSplit(int k) const {
-    return ColumnApproaches[k] &&
-           (IsApproachSplitPhased(k) || IsCurrentApproachTerminating(k) ||
-            IsApproachSplitPhased(GetCorrespondingOppositeLocalApproachIndex(k)));
+    if (!ColumnApproaches[k]) return false;
+    if (IsCurrentApproachTerminating(k)) return true;
+    const auto& ringOf = ColumnApproaches[k]->Node().Plan()->mTimePlanRings;
+    const int opposite = ThruMovement(GetCorrespondingOppositeLocalApproachIndex(k));
+    return ringOf[ThruMovement(k)] != 0 && ringOf[ThruMovement(k)] == ringOf[opposite];
 }
 
 // ---- lane groups ----

@@ -223,6 +223,31 @@ TYPED_TEST(SignalAnalysis, TheStemOfATOnAOneWayStreetKeepsItsLeftTurns) {
                 0.02);
 }
 
+TYPED_TEST(SignalAnalysis, AStreetMayMeetTheEndOfAOneWayStreet) {
+    TestSignal signal; // nobody drives into the leg in the south
+    signal.Lanes("SB", {1, 85}, {}, {1, 70});
+    signal.Lanes("EB", {1, 60}, {1, 310}, {});
+    signal.Lanes("WB", {}, {1, 260}, {1, 110});
+    signal.Phases("NB", LN_LEFT_TURN, {}, {2});
+    for (const int direction : {LN_LEFT_TURN, LN_RIGHT_TURN})
+        signal.Phases("SB", direction, {}, {6});
+    signal.Phases("SB", LN_THRU, {}, {});
+    signal.Phase(2).maxSplit = signal.Phase(6).maxSplit = 550; // with what the left turns had
+
+    const auto leftTurns = [&] {
+        const auto& r = signal.Results<TypeParam>();
+        const double flow = TypeParam::is6th ? 1900 * (1 - 0.0078 * 2) : 1900 / 1.02;
+        EXPECT_NEAR(r.CycleLength[1], 100, 0.01);
+        EXPECT_NEAR(r.MovementControlDelay(SB, LN_RIGHT_TURN), DelayByHand(70, flow / 1.18, 50.5),
+                    0.02);
+        return r.MovementControlDelay(SB, LN_LEFT_TURN);
+    };
+    const float delay = leftTurns();
+    EXPECT_GT(delay, DelayByHand(85, 1900 / 1.05, 50.5)); // they wait for those from the south
+    signal.Node().SwitchMainStreetOrientation(1 - signal.Plan().mTimePlanMainStreetOrientation);
+    EXPECT_EQ(leftTurns(), delay);
+}
+
 TYPED_TEST(SignalAnalysis, TrafficThatTheEnginePassesOverIsNoSuccess) {
     TestSignal signal;
     signal.Lanes("WB", {0, 75, true}, {1, 260}, {1, 110});

@@ -1,21 +1,23 @@
 #pragma once
 #include "PonApproachIds.h"
+#include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
 #include <cmath>
 #include <numbers>
 #include <random>
 
-// Four intersections along a street as no grid has them: up to six legs at any angle, ends of
+// Intersections along a street as no grid has them: up to six legs at any angle, ends of
 // one-way streets, turns that share lanes and have their own besides, road works, detectors and
 // turn types of all kinds. scripts/compare lets earlier states draw them, too, so they are edited
 // as a user would.
 class RandomJunctions {
 public:
-    RandomJunctions(TSNetwork& network, std::mt19937& dice) : net(network), random(dice) {
-        constexpr int kJunctions = 4, kApart = 1500;
-        for (int i = 0; i < kJunctions; ++i)
+    RandomJunctions(TSNetwork& network, std::mt19937& dice, int count = 4)
+        : net(network), random(dice) {
+        constexpr int kApart = 1500;
+        for (int i = 0; i < count; ++i)
             middles.push_back({i * kApart, Number(-kApart / 4, kApart / 4), 0});
-        for (int i = 0; i < kJunctions; ++i) DrawLegs(i);
+        for (std::size_t i = 0; i < middles.size(); ++i) DrawLegs(i);
         for (const PointInfo& middle : middles) LayLanes(*net.NetNode(net.NodeInPoint(middle)));
     }
 
@@ -133,9 +135,7 @@ private:
                                                            : kRight[Number(0, 4)]);
             });
         }
-        NetTrans trans(net);
-        signal.SPlan()->OptimizeSplits(0);
-        trans.end();
+        signal.SetNodeData(0, itCycle); // the one with the best splits
     }
 
     TSNetwork& net;

@@ -27,12 +27,7 @@ LeftModes GetCurrentMovementLeftMode(const ApproachSlots& slots, int localApproa
                    ? LeftModes{}
                    : LeftModes{leftPerm == 0 ? kProtectedMode : kProtectedPermittedMode,
                                kOwnPhaseMode};
-
-    const auto opposite =
-        slots.AssignPhases(GetCorrespondingOppositeLocalApproachIndex(localApproachIndex));
-    return {{},
-            opposite.LeftProt == opposite.ThruProt && opposite.LeftPerm == 0 ? kSplitMode
-                                                                             : kPermittedMode};
+    return {{}, slots.IsLocalApproachSplit(localApproachIndex) ? kSplitMode : kPermittedMode};
 }
 
 std::string_view GetPhaseLeftModeN(const ApproachSlots& slots, int phase) {

@@ -26,8 +26,8 @@ const TCPhase* TimingOf(const ApproachSlots& slots, int phase) {
     // A stem may have no left turn to go by (a one-way street is one too), and another approach no
     // through movement.
     const int k = LookupLocalApproachIndex(phase);
-    for (const TCLaneGroup* other :
-         {slots.ColumnThruLaneGroups[k], slots.ColumnRightLaneGroups[k]}) {
+    for (const TCLaneGroup* other : {slots.ColumnThruLaneGroups[k], slots.ColumnRightLaneGroups[k],
+                                     slots.ColumnLeftLaneGroups[k]}) {
         if (!other) continue;
         if (other->HasPhase(phase, SIM_PERMITTED))
             return other->GetNode().Plan()->GetCPhaseObject(phase);
@@ -168,11 +168,11 @@ template <class E> void PhaseSettings<E>::AssignTimers(const SignalReading<E>& r
         const LeftModes modes = GetCurrentMovementLeftMode(reading.slots, k);
         if (!reading.slots.ColumnApproaches[k] || reading.slots.IsLocalApproachSplit(k)) {
             runAll(std::min(left, thru)); // in ring 1, where it follows or precedes its opposite
-        } else if (modes.thru == kPermittedMode) {
-            runAll(TimerOf(plan, thru));
         } else if (!modes.left.empty()) {
             runThru(TimerOf(plan, thru));
             timers[TimerOf(plan, left)][PhaseSlot] = timers[TimerOf(plan, left)][LeftSlot] = left;
+        } else if (!modes.thru.empty()) {
+            runAll(TimerOf(plan, thru));
         }
     }
 }
