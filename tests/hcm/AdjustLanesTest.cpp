@@ -82,6 +82,38 @@ TEST(AdjustLanes, OneMoreLaneNeverMakesItWorse) {
     }
 }
 
+TEST(AdjustLanes, ALaneClosedByAWorkZoneCountsAsNone) {
+    using Movement = NetworkBuilder::Movement;
+    const struct {
+        Movement left, thru, right;
+        DirectionEnum loses;
+    } cases[] = {{{1, 300, true}, {2, 250}, {1, 280, true}, LN_THRU},
+                 {{1, 70}, {2, 500}, {1, 400, true}, LN_THRU},
+                 {{1, 400, true}, {2, 500}, {1, 70}, LN_LEFT_TURN},
+                 {{2, 400, true}, {1, 300}, {1, 70}, LN_LEFT_TURN}};
+    for (const auto& c : cases) {
+        TestSignal signal;
+        signal.Phases("NB", LN_LEFT_TURN, {}, {2});
+        signal.Phases("SB", LN_LEFT_TURN, {}, {6});
+        signal.Node().*Hcm6th::fields.approved.volumeAdjustments = true;
+        signal.Lanes("NB", c.left, c.thru, c.right);
+        const auto read = [&] {
+            const SIM_HCM6th& r = signal.Results<Hcm6th>();
+            std::vector<std::pair<int, double>> lanesAndVolumes;
+            for (const int movement : {5, 2, 12})
+                lanesAndVolumes.emplace_back(r.IntLanesN[1][movement], r.IntVolumeN[1][movement]);
+            return lanesAndVolumes;
+        };
+        TCLaneGroup& group = signal.Group("NB", c.loses);
+        signal.Leg("NB").mHCM6thWorkZonePresentOnIntersectionApproach = true;
+        group.mHCM6thNumberOfLanesOpenDuringWorkZone =
+            MakeOverridden(group.mLaneGroupLanesNumber - 1);
+        const auto closed = read();
+        --group.mLaneGroupLanesNumber;
+        EXPECT_EQ(closed, read()) << "row " << &c - cases;
+    }
+}
+
 TEST(AdjustLanes, SharedAndExclusiveLanesNeedTheUsersConsentOnce) {
     TestSignal signal;
     signal.Lanes("NB", {1, 70}, {2, 500}, {1, 400, true});

@@ -20,31 +20,28 @@ double AtLeast0(double volume) {
     return std::max(volume, 0.0);
 }
 
-int Lanes(const TCLaneGroup* group) {
-    return group ? group->mLaneGroupLanesNumber : 0;
-}
-
 } // namespace
 
-std::optional<SharedLaneCase> SelectAdjustmentCase(const ApproachSlots& slots, int k) {
+std::optional<SharedLaneCase> SelectAdjustmentCase(const ApproachSlots& slots, int k,
+                                                   const ByTurn<int>& lanes) {
     using enum SharedLaneCase;
     const TCLaneGroup *left = slots.ColumnLeftLaneGroups[k], *thru = slots.ColumnThruLaneGroups[k],
                       *right = slots.ColumnRightLaneGroups[k];
-    const bool leftLanes = Lanes(left) > 0, rightLanes = Lanes(right) > 0;
+    const bool leftLanes = lanes.left > 0, rightLanes = lanes.right > 0;
     if (IsCurrentMovementSharedWithNeighbor(thru, left) &&
         IsCurrentMovementSharedWithNeighbor(thru, right)) {
         if (leftLanes && rightLanes) {
-            if (Lanes(thru) == 1) return Case1;
-            if (Lanes(thru) >= 2) return Case4;
-        } else if (Lanes(thru) == 1) {
+            if (lanes.thru == 1) return Case1;
+            if (lanes.thru >= 2) return Case4;
+        } else if (lanes.thru == 1) {
             if (rightLanes) return Case2;
             if (leftLanes) return Case3;
         }
     }
-    if (Lanes(thru) >= 1 && leftLanes && left->mIsSharedBySettings) return Case5;
-    if (Lanes(thru) >= 1 && rightLanes && right->mIsSharedBySettings) return Case6;
+    if (lanes.thru >= 1 && leftLanes && left->mIsSharedBySettings) return Case5;
+    if (lanes.thru >= 1 && rightLanes && right->mIsSharedBySettings) return Case6;
     if (thru || !IsCurrentMovementSharedWithNeighbor(left, right)) return {};
-    if (Lanes(left) >= 2) return rightLanes ? Case7 : Case8;
+    if (lanes.left >= 2) return rightLanes ? Case7 : Case8;
     if (rightLanes) return Case9;
     return leftLanes && right->mIsSharedBySettings ? std::optional(Case10) : std::nullopt;
 }

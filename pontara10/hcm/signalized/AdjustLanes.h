@@ -37,7 +37,8 @@ enum class SharedLaneCase {
     Case10     // LR
 };
 
-std::optional<SharedLaneCase> SelectAdjustmentCase(const ApproachSlots& slots, int k);
+std::optional<SharedLaneCase> SelectAdjustmentCase(const ApproachSlots& slots, int k,
+                                                   const ByTurn<int>& lanes); // that are open
 
 class AdjustLanesAndVolume {
 public:

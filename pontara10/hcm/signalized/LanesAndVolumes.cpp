@@ -38,11 +38,15 @@ template <class E> double LaneUse(const TCLaneGroup& group) {
 
 } // namespace
 
+template <class E>
 bool HasSharedAndExclusiveLanes(const TCLaneGroup* left, const TCLaneGroup* thru,
                                 const TCLaneGroup* right) {
-    if (thru) return (Shares(left) && Lanes(left) > 0) || (Shares(right) && Lanes(right) > 0);
-    return Shares(right) && Lanes(left) >= (Lanes(right) > 0 ? 1 : 2);
+    const int lefts = LanesInUse<E>(left), rights = LanesInUse<E>(right);
+    if (thru) return (Shares(left) && lefts > 0) || (Shares(right) && rights > 0);
+    return Shares(right) && lefts >= (rights > 0 ? 1 : 2);
 }
+template bool HasSharedAndExclusiveLanes<Hcm6th>(const TCLaneGroup*, const TCLaneGroup*,
+                                                 const TCLaneGroup*);
 
 template <class E> float LanesAndVolumes<E>::GetCurrentVolume(const TCLaneGroup* group) {
     if (!group) return 0;
@@ -65,7 +69,7 @@ std::string LanesAndVolumes<E>::GetLanesAndVolumes(const SignalReading<E>& readi
         const TCLaneGroup *left = slots.ColumnLeftLaneGroups[k],
                           *thru = slots.ColumnThruLaneGroups[k],
                           *right = slots.ColumnRightLaneGroups[k];
-        const bool sharedAndExclusive = HasSharedAndExclusiveLanes(left, thru, right);
+        const bool sharedAndExclusive = HasSharedAndExclusiveLanes<E>(left, thru, right);
         if (sharedAndExclusive && !MayRedistribute(reading))
             return kNotApproved.For(reading.caller.method);
         if (!sharedAndExclusive && !(left && !thru && Shares(right)))
@@ -105,11 +109,12 @@ void LanesAndVolumes<E>::ReadApproachLanesAndVolumes(const SignalReading<E>& rea
 template <class E>
 bool LanesAndVolumes<E>::AdjustApproachLanesAndVolumes(const SignalReading<E>& reading, int k) {
     ApproachSlots& slots = reading.slots;
-    const std::optional<SharedLaneCase> geometry = SelectAdjustmentCase(slots, k);
     const TCLaneGroup *left = slots.ColumnLeftLaneGroups[k], *thru = slots.ColumnThruLaneGroups[k],
                       *right = slots.ColumnRightLaneGroups[k];
+    const ByTurn<int> lanes{LanesInUse<E>(left), LanesInUse<E>(thru), LanesInUse<E>(right)};
+    const std::optional<SharedLaneCase> geometry = SelectAdjustmentCase(slots, k, lanes);
     const auto isClosed = [](const TCLaneGroup* group) {
-        return Lanes(group) > 0 && LanesInUse<E>(group) == 0;
+        return Lanes(group) > 0 && LanesInUse<E>(group) == 0 && !Shares(group);
     };
     if (!geometry || isClosed(left) || isClosed(thru) || isClosed(right)) return false;
 
@@ -119,7 +124,7 @@ bool LanesAndVolumes<E>::AdjustApproachLanesAndVolumes(const SignalReading<E>& r
     };
     const SharedApproach shared{
         .volumes = {GetCurrentVolume(left), GetCurrentVolume(thru), GetCurrentVolume(right)},
-        .lanes = {LanesInUse<E>(left), LanesInUse<E>(thru), LanesInUse<E>(right)},
+        .lanes = lanes,
         .thruSharesLeft = thruSharesWith(GetLeftNeighbor),
         .thruSharesRight = thruSharesWith(GetRightNeighbor)};
     const AdjustedApproach adjusted = AdjustLanesAndVolume(*geometry, shared).execute();

@@ -19,5 +19,6 @@ private:
 using SignalHCM2010SupportLanesAndVolumes = LanesAndVolumes<Hcm2010>;
 using SignalHCM6thSupportLanesAndVolumes = LanesAndVolumes<Hcm6th>;
 
+template <class E>
 bool HasSharedAndExclusiveLanes(const TCLaneGroup* left, const TCLaneGroup* thru,
                                 const TCLaneGroup* right); // any may be null

@@ -354,9 +354,9 @@ struct NodeCompliance::Rules {
 
     bool RedistributionRefused() {
         const auto occasions = std::ranges::count_if(approaches, [](const TCApproach* leg) {
-            return HasSharedAndExclusiveLanes(leg->GetLaneGroup(LN_LEFT_TURN),
-                                              leg->GetLaneGroup(LN_THRU),
-                                              leg->GetLaneGroup(LN_RIGHT_TURN));
+            return HasSharedAndExclusiveLanes<Hcm6th>(leg->GetLaneGroup(LN_LEFT_TURN),
+                                                      leg->GetLaneGroup(LN_THRU),
+                                                      leg->GetLaneGroup(LN_RIGHT_TURN));
         });
         return AllRefused(occasions, approved.volumeAdjustments, kRedistributeQuestion);
     }
