@@ -328,6 +328,33 @@ TEST(MergeTest, OnlyTheChosenDataAreMerged) {
                             "Merge: Node #5 Intersection geometries differ, data not merged."));
 }
 
+// What is drawn follows the detectors, so their distances alone would not last.
+TEST(MergeTest, LanesComeWithTheirDetectors) {
+    TCNetwork net, other;
+    MakeSmallTown(net);
+    MakeSmallTown(other);
+    TCLaneGroup &from = *other.GetApprch(1, 4)->GetLaneGroup(LN_THRU),
+                &to = *net.GetApprch(1, 4)->GetLaneGroup(LN_THRU);
+    from.mDetectsNumber = 2;
+    from.mLaneGroupDetects[1] = {.mDetectorPosition = 250, .mDetectorSize = 40, .mDetectorType = 3};
+    from.AdjustLeadTrailDetectPositions();
+    net.NetNode(1)->mergeInt(*other.NetNode(1), moLane);
+    to.AdjustLeadTrailDetectPositions();
+    EXPECT_EQ(to.mLeadingDetectorPositionPlusSize, 290);
+}
+
+TEST(NodeTest, ALinkThatIsCurvedAtOneEndOnlyIsMeasuredStraight) {
+    TCNetwork net;
+    MakeSmallTown(net);
+    TCApproach& leg = *net.GetApprch(2, 6);
+    leg.mBezierPoint1.y += 400;
+    const int curved = leg.FindLinkDistanceBetweenNodes();
+    leg.ReverseApp()->mApproachIsCurved = false;
+    net.NetNode(2)->RebuildApproachLaneGroups(6);
+    EXPECT_LT(leg.InputApproachLinkDistance(), curved);
+    EXPECT_EQ(leg.InputApproachLinkDistance(), leg.FindLinkDistanceBetweenNodes());
+}
+
 TEST(MergeTest, AMovedNodeTakesItsCurvesAlong) {
     TCNetwork net;
     MakeSmallTown(net);

@@ -113,6 +113,9 @@ void MergeLanes(TCLaneGroup& to, const TCLaneGroup& from) {
     to.mIdealFlow = from.mIdealFlow;
     to.mLeadingDetectorPositionPlusSize = from.mLeadingDetectorPositionPlusSize;
     to.mTrailingDetectorPosition = from.mTrailingDetectorPosition;
+    to.mDetectsNumber = from.mDetectsNumber;
+    to.DetectTemplate = from.DetectTemplate;
+    to.mLaneGroupDetects = from.mLaneGroupDetects;
     to.mFfLT1000 = from.mFfLT1000;
     to.mFfRT1000 = from.mFfRT1000;
     to.FFRT1000Perm = from.FFRT1000Perm;

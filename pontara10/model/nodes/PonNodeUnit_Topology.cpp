@@ -305,9 +305,6 @@ void TCNode::RebuildApproachLaneGroups(int slot) {
         approach->mFStorageLanes.fill({});
         approach->bvolDiagMoved = false;
     }
-    if (!IsOverridden(approach->mInputApproachLinkDistance))
-        approach->mInputApproachLinkDistance =
-            OverridableRaw(approach->FindLinkDistanceBetweenNodes());
     const TCApproach* reverse = approach->ReverseApp();
     if (approach->mApproachIsCurved && reverse && !reverse->mApproachIsCurved) {
         mNodeNet->Host().Log("Load Geometry",
@@ -316,4 +313,7 @@ void TCNode::RebuildApproachLaneGroups(int slot) {
                                  " is not a curve. Set the reverse approach as not curved.");
         approach->mApproachIsCurved = false;
     }
+    if (!IsOverridden(approach->mInputApproachLinkDistance))
+        approach->mInputApproachLinkDistance =
+            OverridableRaw(approach->FindLinkDistanceBetweenNodes());
 }
