@@ -107,6 +107,7 @@ TEST(PhaseSequence, LetsNothingCrossAfterAStreetHasMoved) {
 }
 
 TEST(PhaseSequence, GivesEachProtectedLeftAPhaseInWhichNothingCrosses) {
+    constexpr const char* kTypes[] = {"Prot", "pm+pt", "Split"};
     std::mt19937 random(7);
     for (int i = 0; i < 40; ++i) {
         std::vector<int> bearings{0, 120, 240}; // further legs lie beside these
@@ -116,8 +117,7 @@ TEST(PhaseSequence, GivesEachProtectedLeftAPhaseInWhichNothingCrosses) {
         signals.Junction(bearings);
         TSSignal& signal = signals.At(0, 0);
         for (int leg = 1; leg <= 9; ++leg)
-            if (signal.GetLG(leg, LN_LEFT_TURN))
-                signals.SetLeft(signal, leg, random() % 2 ? "Prot" : "pm+pt");
+            if (signal.GetLG(leg, LN_LEFT_TURN)) signals.SetLeft(signal, leg, kTypes[random() % 3]);
         EXPECT_EQ(signals.Collisions(), "") << testing::PrintToString(bearings);
     }
 }

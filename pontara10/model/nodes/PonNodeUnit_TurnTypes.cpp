@@ -228,7 +228,9 @@ void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& t
         if (text == "Split") {
             // Where nobody drives straight on, the phase in which it was permitted becomes its own.
             prot = &main == group ? group->PermPhases() : main.ProtPhases();
-            if (prot[0] == 0) prot[0] = usualPhase;
+            if (&main == group || prot[0] == 0)
+                prot[0] =
+                    LeftPhaseWithoutConflict(*this, *group, prot[0] != 0 ? prot[0] : usualPhase);
         }
         if (text == "Prot" || text == "pm+pt" || text == "Reserved" || text == "D.P+P")
             prot[0] = LeftPhaseWithoutConflict(*this, *group, DefaultProtectedLeftPhase(slot));
