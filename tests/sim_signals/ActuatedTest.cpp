@@ -397,6 +397,22 @@ TEST_F(Actuated, ANewTimingIsReachedFromAnyOffset) {
     EXPECT_EQ(ways.size(), 2u);
 }
 
+// It comes while 6 clears, longer than 2, which goes on in it.
+TEST_F(Actuated, ANewTimingLeavesNoSideStreetWaitingBesideAnIdleRing) {
+    ScriptedController& signal =
+        Make(ACT_COORDINATED_CONTROLLER_TYPE, [](NetworkBuilder&, TCTimePlan& plan) {
+            plan.GetCPhaseObject(6)->mPhaseYellowTime = 55;
+        });
+    scheduler.bTimeData = true;
+    signal.occupied = PhaseBit(4) | PhaseBit(7);
+    Run(signal, 1300);
+    ASSERT_EQ(Shown(signal), "2G 6Y");
+    Plan().SetTimePlan(Timing(0, {15, 45, 16, 44}, {1, 4, 5, 7}));
+    signal.BeginInterval(false);
+    Run(signal, 300);
+    EXPECT_EQ(Shown(signal), "4G 7G");
+}
+
 // It comes as 5 clears, which has just had its turn before 6.
 TEST_F(Actuated, ALeftTurnThatANewTimingMakesLagHasItsTurnInTheNextCycle) {
     ScriptedController& signal = Make(ACT_COORDINATED_CONTROLLER_TYPE);

@@ -150,6 +150,7 @@ private:
         }
     };
     ByPhase<Window> mWindows{};
+    int32_t windowClearance = 0; // the reference phases' longest, by which the windows open earlier
     ByPhase<uint32_t> overlapArray{}; // the phases that serve a movement of this one
 
     // phases that a new timing makes lag in mid-barrier: each gives way to its partner once

@@ -128,7 +128,7 @@ int TActuatedController::LongestClearance() const {
 // Nothing until every ring is within the longest clearance of its end. A phase behind the
 // coordinated one may be served only as that ends, but the barrier lies behind it all the time.
 std::optional<int> TActuatedController::TimeToBarrier(Windows windows) const {
-    int clearance = 0, remaining = 0;
+    int clearance = windows == Windows::Kept ? windowClearance : 0, remaining = 0;
     for (int ring = 1; ring <= maxRing; ++ring) {
         const TActPhase* phase = Active(ring);
         if (!phase) continue;

@@ -53,7 +53,7 @@ void TActuatedController::SetPermissiveWindows() {
     // Each ring may yield from the end of its reference phase, or of that one's minimum; all of
     // them from the last of these.
     std::optional<int> yield;
-    int clearance = 0;
+    windowClearance = 0;
     uint32_t lagging = 0; // phases behind a reference phase in its ring and barrier
     for (int ring = 1; ring <= maxRing && barrCoord > 0; ++ring) {
         const Ring& sequence = mPhaseSeq[barrCoord][ring];
@@ -69,7 +69,7 @@ void TActuatedController::SetPermissiveWindows() {
             return ModCycleNonZero(clock - cycleStart, mSignalControllerCycle);
         };
         if (!yield || place(ringYield) > place(*yield)) yield = ringYield;
-        clearance = std::max(clearance, own);
+        windowClearance = std::max(windowClearance, own);
         for (const int id : std::span(found + 1, sequence.end())) {
             mWindows[id] = {ringYield - own, end - own, ringYield - own};
             lagging |= PhaseBit(id);
@@ -82,7 +82,7 @@ void TActuatedController::SetPermissiveWindows() {
         const int from = plan.YieldPoint == ypLate ? ownStart : earliest;
         const int to = plan.YieldPoint == ypSingle ? barrierStart[following] : ownStart;
         if (lagging & PhaseBit(id)) continue;
-        mWindows[id] = {from - clearance, to - clearance, earliest - clearance};
+        mWindows[id] = {from - windowClearance, to - windowClearance, earliest - windowClearance};
         // It is green beyond the yield point, and comes up anew only behind the barrier.
         const int endsAfter = InCycle(phase->forceOff10 - mWindows[id].earliest);
         if (plan.mTimePlanBarriers[id] == barrCoord &&
