@@ -169,5 +169,37 @@ TEST_F(Pretimed, MovementsSeeTheLampsOfTheirPhases) {
     }
 }
 
+// Phase 3 follows 4 after 30 s. Who has had his green in 8 stays green if that lasts until then.
+TEST_F(Pretimed, AMovementOfTwoRingsSeesYellowUnlessTheSecondPhaseTakesOver) {
+    const int leg = NetworkBuilder::Slot("WB");
+    for (const auto control : {PRETIMED_CONTROLLER_TYPE, ACT_COORDINATED_CONTROLLER_TYPE})
+        for (const int split : {26, 28, 29, 30, 31, 34, 37}) {
+            BuildSignal(
+                control,
+                [](NetworkBuilder& builder, TCTimePlan& plan) {
+                    builder.Approach(kNode, "WB")
+                        .GetLaneGroup(LN_THRU)
+                        ->SetPhases({{{8, 3, 0, 0}}}, {}, false);
+                    for (int id = 1; id <= 8; ++id)
+                        plan.GetCPhaseObject(id)->mPhaseRecall = MAX_RECALL;
+                },
+                {{1, 14}, {2, 36}, {3, 20}, {4, 30}, {5, 14}, {6, 36}, {7, 50 - split}, {8, split}},
+                {3, 7});
+            scheduler.SetNetworkTime(0);
+            scheduler.UpdateNodesToNetworkTime();
+            std::vector<SIM_TrafficSignalEnum> seen;
+            for (int tick = 0; tick < 2000; ++tick, scheduler.IncreaseNetworkTime(1)) {
+                Signal().IncrementNodeTime();
+                const auto now = Signal().drawn.mNodeTrafficSignals[leg][LN_THRU];
+                if (tick >= 1000 && (seen.empty() || seen.back() != now)) seen.push_back(now);
+            }
+            constexpr auto kRed = PROT_RED_TRAFFIC_SIGNAL, kGreen = PROT_GREEN_TRAFFIC_SIGNAL,
+                           kYellow = PROT_YELLOW_TRAFFIC_SIGNAL;
+            std::vector expected{kRed, kGreen, kYellow, kRed};
+            if (split < 30) expected.insert(expected.end(), {kGreen, kYellow, kRed});
+            EXPECT_EQ(seen, expected) << control << ' ' << split;
+        }
+}
+
 } // namespace
 } // namespace quillon

@@ -76,20 +76,51 @@ SIM_TrafficSignalEnumSet TSignalized::MovementSignalStatus(int approach,
     return status;
 }
 
+namespace {
+
+// Until the phase has cleared
+int TimeLeft(const TSignalController& controller, int phase) {
+    if (phase == 0) return 0;
+    int duration = 0;
+    bool isNext = false;
+    const TCPhase& times = *controller.Plan().GetCPhaseObject(phase);
+    switch (controller.GetIndicationForLights(phase, duration, isNext)) {
+    case INDICATION_GREEN: return std::numeric_limits<int>::max();
+    case INDICATION_YELLOW: return times.PhaseYelPlusRedTime() - duration;
+    case INDICATION_RED: return times.mPhaseAllRedtime - duration;
+    default: return 0;
+    }
+}
+
+// All rings cross a barrier together. Within it each changes its phases at its own time.
+bool TakesOver(const TSignalController& controller, int next, int phase) {
+    const TCTimePlan& plan = controller.Plan();
+    return plan.mTimePlanBarriers[next] != plan.mTimePlanBarriers[phase] ||
+           TimeLeft(controller, controller.mActivePhase[plan.mTimePlanRings[next]]) <=
+               TimeLeft(controller, phase);
+}
+
+} // namespace
+
 // The best that any of the phases shows. A movement that goes on in the next phase stays green
 // through the clearance.
 SIM_SignalIndicationEnum TSignalized::ListIndication(const SIM_PhaseIdsBlock& phases) const {
     constexpr int kFree = -1;
     SIM_SignalIndicationEnum best = INDICATION_BLANK_RED;
-    bool goesOn = false;
+    int serving = 0, next = 0;
     for (const int phase : phases.ids) {
         if (phase == 0) break;
+        if (phase == kFree) return INDICATION_GREEN;
         int duration = 0;
-        best = std::min(best, phase == kFree ? INDICATION_GREEN
-                                             : mSignalController->GetIndicationForLights(
-                                                   phase, duration, goesOn));
+        bool isNext = false;
+        const auto shown = mSignalController->GetIndicationForLights(phase, duration, isNext);
+        if (shown < best) serving = phase;
+        best = std::min(best, shown);
+        if (isNext) next = phase;
     }
-    return goesOn && best < INDICATION_BLANK_RED ? INDICATION_GREEN : best;
+    return serving > 0 && next > 0 && TakesOver(*mSignalController, next, serving)
+               ? INDICATION_GREEN
+               : best;
 }
 
 void TSignalized::ShowLanesTheirLamps(const TLink& link) const {
