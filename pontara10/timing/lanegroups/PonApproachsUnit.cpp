@@ -55,17 +55,12 @@ double TSApproach::AppDelay() {
 
 int TSApproach::OncomingFlowAppId() const {
     const TCNode& node = Node();
-    const TCTimePlan* plan = node.Plan();
-    if (!plan) return std::max(node.FindClassicThruApproachId(mApproachId), 0);
+    if (!node.Plan()) return std::max(node.FindClassicThruApproachId(mApproachId), 0);
 
     // Where legs stand askew, the opposing flow may meet this approach's left or right turn.
     constexpr struct {
         int left, right;
     } kSkewed[] = {{}, {8, 6}, {7, 9}, {4, 8}, {9, 3}, {}, {1, 7}, {6, 2}, {3, 1}, {2, 4}};
-    const auto phaseOf = [](const TCLaneGroup& group) {
-        return group.PhaseId(SIM_PROTECTED, 0) != 0 ? group.PhaseId(SIM_PROTECTED, 0)
-                                                    : group.PhaseId(SIM_PERMITTED, 0);
-    };
     int otherwise = 0;
     for (const int movement : {LN_THRU, LN_LEFT_TURN, LN_RIGHT_TURN}) {
         const TSLaneGroup* group = GetLG(movement);
@@ -80,11 +75,7 @@ int TSApproach::OncomingFlowAppId() const {
         if (back == 0) continue;
         if (otherwise == 0) otherwise = destination;
         const TCLaneGroup* oncoming = opposing->GetLaneGroup(back);
-        const int own = phaseOf(*group), other = oncoming ? phaseOf(*oncoming) : 0;
-        if (own <= 0 || other <= 0) continue;
-        if (own == other || (plan->mTimePlanBarriers[own] == plan->mTimePlanBarriers[other] &&
-                             plan->mTimePlanRings[own] != plan->mTimePlanRings[other]))
-            return destination;
+        if (oncoming && group->RunsWith(*oncoming)) return destination;
     }
     return otherwise;
 }

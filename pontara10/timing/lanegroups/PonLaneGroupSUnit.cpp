@@ -64,6 +64,17 @@ TSLaneGroup* TSLaneGroup::OpposingGroup() const {
                     : nullptr;
 }
 
+bool TSLaneGroup::RunsWith(const TCLaneGroup& other) const {
+    const auto phaseOf = [](const TCLaneGroup& group) {
+        return group.ProtPhases()[0] != 0 ? group.ProtPhases()[0] : group.PermPhases()[0];
+    };
+    const TCTimePlan& plan = *GetNode().Plan();
+    const int own = phaseOf(*this), others = phaseOf(other);
+    if (own <= 0 || others <= 0) return false;
+    return own == others || (plan.mTimePlanBarriers[own] == plan.mTimePlanBarriers[others] &&
+                             plan.mTimePlanRings[own] != plan.mTimePlanRings[others]);
+}
+
 // ---- movements ----
 
 double TSLaneGroup::AssignedLeftVolumeProportion(TSLaneGroup*& assign_left_lg) const {

@@ -37,6 +37,7 @@ public:
     TSTimePlan* SPlan() const; // the signal's
     // that of the opposing flow whose movement leads to this approach; null for none
     TSLaneGroup* OpposingGroup() const;
+    bool RunsWith(const TCLaneGroup& other) const; // by their first phases
 
     // ---- movement, volumes (PonLaneGroupSUnit.cpp; SetData in PonLaneGroupSUnit_Edits.cpp) ----
     void SetWeightFactor(int fact, int d);

@@ -11,12 +11,20 @@
 
 namespace {
 
-// The left turn that waits in lanes of the through movement. In lanes of left turns, a U-turn runs
-// with these.
+// Where legs stand askew, the way straight on may be a left turn.
+bool IsOpposedLeft(const TSLaneGroup& group) {
+    const TSLaneGroup* oncoming = group.OpposingGroup();
+    return oncoming && group.mLaneGroupDirection == LN_LEFT_TURN &&
+           group.SLaneGroupSApproach().GetConjMovement() == LN_LEFT_TURN &&
+           group.RunsWith(*oncoming);
+}
+
+// The left turn that waits in lanes of those who drive straight on. In lanes of left turns, a
+// U-turn runs with these.
 const TSLaneGroup* FindSharedLeft(const TSLaneGroup& group) {
-    if (group.mLaneGroupDirection != LN_THRU) return nullptr;
+    if (group.mLaneGroupDirection != LN_THRU && !IsOpposedLeft(group)) return nullptr;
     const TSApproach& approach = group.SLaneGroupSApproach();
-    for (int movement = LN_LEFT_TURN; movement >= LN_U_TURN; --movement) {
+    for (int movement = group.mLaneGroupDirection - 1; movement >= LN_U_TURN; --movement) {
         const TSLaneGroup* left = approach.GetLG(movement);
         if (!left) continue;
         if (CarriesTraffic(*left) && approach.LaneGroupIsSharedWithMain(movement)) return left;

@@ -198,6 +198,45 @@ TEST(LaneGroup, ASingleUTurnLeavesTheProtectedLeftTurnItsPhase) {
     EXPECT_NEAR(with.mTotalDelay, without.mTotalDelay, 1);
 }
 
+// The way straight on from a leg that stands askew is a left turn, too.
+TEST(LaneGroup, LeftTurnsWaitForOncomingTrafficAlsoWhereLegsStandAskew) {
+    const auto capacity = [](const PointInfo& east) {
+        TCalcNetwork net;
+        SetReferenceValues(net);
+        NetTrans trans(net, false);
+        NetworkBuilder town(net);
+        town.Signal(5, 0, 0);
+        town.External(1, 0, -2000);
+        town.External(2, 0, 2000);
+        town.External(3, -2000, 0);
+        town.External(4, east.x, east.y);
+        town.Street("Main Street", 30, {1, 5, 2});
+        for (const int end : {3, 4}) town.Street("Street " + std::to_string(end), 30, {end, 5});
+        town.Connect();
+        TSSignal& signal = *AsSignal(net.NetNode(5));
+        const auto movement = [&](int from, int to) -> TSLaneGroup& {
+            TSApproach& leg = *SApproach(signal, signal.FindApproachIdFromNode(from));
+            return *leg.GetLG(leg.FindDirectionToApproach(signal.FindApproachIdFromNode(to)));
+        };
+        for (const auto& [from, to, lanes, volume] : {std::array{1, 2, 1, 300},
+                                                      {2, 1, 1, 300},
+                                                      {3, 4, 1, 1100},
+                                                      {4, 3, 1, 100},
+                                                      {4, 1, 0, 100}}) {
+            movement(from, to).SetData(lanes, IT_LANE_GROUP_LANES);
+            movement(from, to).SetData(volume, itVolume);
+        }
+        trans.end();
+        net.CalcNetMOEs(0);
+        DelayInfo info;
+        movement(4, 3).CalcLGDelays(info);
+        return info.cap;
+    };
+    const int straight = capacity({2000, 0, 0});
+    EXPECT_LT(straight, 200);
+    EXPECT_EQ(capacity({1500, -1300, 0}), straight);
+}
+
 // 0.95 is the factor of a left turn that nobody opposes.
 TEST(LaneGroup, PermittedLeftTurnsGiveWayOnlyToWhomIsGreenWithThem) {
     N1 n1;
