@@ -179,3 +179,11 @@ struct LaneGroupState {
     int32_t receivingLanes;
     std::array<double, 6> factors;
 };
+
+// Leaves no trace of what is tried out while it lives.
+struct LaneGroupTrial {
+    explicit LaneGroupTrial(TSLaneGroup& g) : group(g), before(g) {}
+    ~LaneGroupTrial() { before.RestoreTo(group); }
+    TSLaneGroup& group;
+    const LaneGroupState before;
+};

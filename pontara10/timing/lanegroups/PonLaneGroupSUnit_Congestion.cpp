@@ -293,6 +293,7 @@ void TSLaneGroup::GetBlockingTime(int typ, int s, TFlowPattern& blk) {
     BlockingInfo(info);
     if (!info.bBlocking[typ]) return;
     const auto show = [&](TSLaneGroup& group, int profile) {
+        const LaneGroupTrial trial(group);
         TGreenFlowPattern green;
         group.MakeGreenArrayAct(green, s, MIN_RECALL);
         group.calcCongestion(green, s, kDisplayPass, profile, &blk);

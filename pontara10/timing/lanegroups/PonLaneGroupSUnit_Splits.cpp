@@ -225,12 +225,7 @@ double RatioNow(const TSLaneGroup& group) {
 // The ratio that a lane would have if only the turning volume used it; the movements from `first`
 // to `last` go elsewhere.
 double RatioOfTurnLane(TSLaneGroup& group, int volume, int first, int last) {
-    const struct Trial {
-        explicit Trial(TSLaneGroup& g) : group(g), before(g) {}
-        ~Trial() { before.RestoreTo(group); }
-        TSLaneGroup& group;
-        const LaneGroupState before;
-    } trial(group);
+    const LaneGroupTrial trial(group);
     group.mLGTotalVolume = volume;
     for (int movement = first; movement <= last; ++movement)
         group.mAssignedSharedVolumes[movement] = 0;

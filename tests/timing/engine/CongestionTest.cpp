@@ -76,6 +76,22 @@ TEST(Congestion, ShortLinksStarveTheNextSignalAndBlockTheOneBefore) {
     EXPECT_THAT(FindingsOf(coordinated.northbound(5)), IsEmpty());
 }
 
+TEST(Congestion, ALookAtItChangesNothing) {
+    TwoSignals town(300, 45, 1400);
+    TSLaneGroup &upstream = town.northbound(5), &downstream = town.northbound(6);
+    const auto figures = [&] {
+        TSLaneGroup* blocking = nullptr;
+        return std::pair(downstream.reducedCapStarve, upstream.BlockingReducedCap(blocking));
+    };
+    const auto before = figures();
+    for (int kind = 1; kind <= 3; ++kind)
+        for (TSLaneGroup* group : {&upstream, &downstream}) {
+            TFlowPattern shown;
+            group->GetBlockingTime(kind, SIM_90_TH_PERCENTILE, shown);
+        }
+    EXPECT_EQ(figures(), before);
+}
+
 // Signals without a common cycle block one another at some offsets: the average of all counts.
 TEST(Congestion, SearchesSignalsThatAreNotCoordinated) {
     TwoSignals town(300, 0, 1400);
