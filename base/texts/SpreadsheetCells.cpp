@@ -3,6 +3,12 @@
 #include "TypedNumbers.h"
 #include <algorithm>
 
+std::string InCodePage(const std::string& text) {
+    if (text.starts_with(kUtf8Signature)) return FromDisplay(text.substr(kUtf8Signature.size()));
+    const std::string converted = FromDisplay(text); // with "?" for all others
+    return std::ranges::count(converted, '?') == std::ranges::count(text, '?') ? converted : text;
+}
+
 char SeparatorIn(std::string_view columnNames) {
     const auto found = columnNames.find_first_of(";\t");
     return found == std::string_view::npos ? ',' : columnNames[found];

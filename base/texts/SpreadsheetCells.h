@@ -7,6 +7,9 @@
 // regions whose decimals follow a comma. Texts are in the files' code page.
 
 constexpr std::string_view kUtf8Signature = "\xEF\xBB\xBF"; // begins a file that is in UTF-8
+// A file's text, or a line of it. What begins otherwise may still be in UTF-8: when all characters
+// that this gives are in the code page.
+std::string InCodePage(const std::string& text);
 
 char SeparatorIn(std::string_view columnNames);
 

@@ -158,7 +158,7 @@ void StudyCombinedFile::ReadSections() {
             isUtf8 = true;
             line.erase(0, kUtf8Signature.size());
         }
-        if (isUtf8) line = FromDisplay(line);
+        line = isUtf8 ? FromDisplay(line) : InCodePage(line);
         if (line.starts_with('[')) {
             const auto [added, isNew] =
                 sections.try_emplace(line.substr(0, line.find(']') + 1), Section());

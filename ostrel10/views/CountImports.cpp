@@ -28,8 +28,9 @@ void Tell(const std::string& text) {
 
 Fields LinesOf(const fs::path& file) {
     Fields lines;
-    for (const QByteArray& line :
-         QByteArray::fromStdString(ReadWholeFile(file)).replace("\r\n", "\n").split('\n'))
+    for (const QByteArray& line : QByteArray::fromStdString(InCodePage(ReadWholeFile(file)))
+                                      .replace("\r\n", "\n")
+                                      .split('\n'))
         lines.push_back(line.toStdString());
     if (lines.back().empty()) lines.pop_back();
     return lines;

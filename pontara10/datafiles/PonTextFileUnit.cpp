@@ -93,8 +93,7 @@ bool TTextFile::OpenRead(const fs::path& name) {
         return false;
     }
     trouble.clear();
-    if (stream->content.starts_with(kUtf8Signature)) // some spreadsheets save so
-        stream->content = FromDisplay(stream->content.substr(kUtf8Signature.size()));
+    stream->content = InCodePage(stream->content);
     stream->hasDayFirst = ShowsDayFirst(stream->content);
     strm = std::move(stream);
     bCSV = IsCSV(name);

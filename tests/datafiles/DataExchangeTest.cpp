@@ -220,7 +220,7 @@ TEST_F(Exchange, CountsAreReadInTheFormOfOtherRegions) {
 }
 
 TEST_F(Exchange, ThousandsOfVehiclesStayThousandsInEveryRegion) {
-    for (const char* count : {"1.250", "1,250", "1 250", "1'250", "1.250?"}) {
+    for (const char* count : {"1.250", "1,250", "1 250", "1\u202F250", "1'250", "1.250?"}) {
         PutFile(file, "60 Minute Counts\nDATE;TIME;INTID;NBT\n15/03/2016;0700;5;" +
                           std::string(count) + "\n");
         net.dataDate = kTuesday;

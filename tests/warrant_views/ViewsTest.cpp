@@ -428,7 +428,7 @@ TEST_F(Views, TimesAndCountsAreReadInEveryForm) {
         EXPECT_EQ(north.vehicleVolumes.GetAt(0)->volume.value, 1204);
         Undo();
     }
-    for (const char* count : {"1.250", "1 250?", "1'250"}) {
+    for (const char* count : {"1.250", "1 250?", "1'250", "1\u202F250"}) { // as in French
         ImportVolumeFile(
             doc, File("Turning Movement Count;\n15 Minute Counts;\nTIME;INTID;NBT\n7:00;12;" +
                       std::string(count) + "\n"));
