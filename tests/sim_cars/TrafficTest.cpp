@@ -1,4 +1,4 @@
-#include "DividedTown.h"
+#include "Downtown.h"
 #include "DrivingTest.h"
 #include "N1.h"
 #include "PonSignalUnit.h"
@@ -132,6 +132,20 @@ TEST_F(Traffic, ACrossingOfDividedStreetsNeverStandsStill) {
         TrafficWatch watch(run.scheduler);
         run.Record(std::ref(watch));
         EXPECT_LT(watch.longestStand, 3000) << watch.longestStanding;
+    }
+}
+
+// Two blocks a side, whose streets fill up: with bays that are full of left turns, and with lanes
+// that everybody has to change.
+TEST_F(Traffic, ADenseDowntownNeverStandsStill) {
+    for (const Downtown& town : {Downtown{2, 200, 1, 600, 45, true}, {2, 200, 2, 900, 25}}) {
+        SCOPED_TRACE(town.lanes);
+        SimulationRig run;
+        run.Build(town);
+        run.Schedule(600, 900);
+        TrafficWatch watch(run.scheduler);
+        run.Record(std::ref(watch));
+        EXPECT_LT(watch.longestStand, 4500) << watch.longestStanding;
     }
 }
 

@@ -2,11 +2,12 @@
 //     traffic_study NETWORK.pon [HOURS [SEED]]
 //     traffic_study roundabout LANES VEHICLES-AN-HOUR PEDESTRIANS-AN-HOUR [HOURS [SEED]]
 //     traffic_study divided FEET VEHICLES-A-LEG CONTROL [HOURS [SEED [CROSSINGS-A-SIDE]]]
-//     traffic_study blocks FEET VEHICLES-A-LEG CONTROL [HOURS [SEED [CROSSINGS-A-SIDE]]]
+//     traffic_study downtown SIDE FEET LANES VEHICLES-A-LEG LEFT-PERCENT BAYS ISLANDS [HOURS
+//     [SEED]] traffic_study drawn NUMBER [HOURS [SEED]]      any town, drawn at random
 // CONTROL is one of DividedTown.h. It takes the programs' data files, so build these first.
-#include "DividedTown.h"
+#include "Downtown.h"
 #include "Folders.h"
-#include "Junctions.h"
+#include "RandomTown.h"
 #include "SimulationRig.h"
 #include "TrafficWatch.h"
 #include <cstdio>
@@ -57,48 +58,31 @@ void BuildRow(SimulationRig& run, int apart, int vehicles) {
     });
 }
 
-// Ordinary blocks of two-way streets
-struct Blocks {
-    int apart, through;
-    DividedTown::Control control;
-    int side;
-
-    void operator()(NetworkBuilder& builder, TCNetwork&) const {
-        const auto node = [](int column, int row) { return 1 + 10 * row + column; };
-        int edge = 1000;
-        for (int row = 0; row < side; ++row)
-            for (int column = 0; column < side; ++column)
-                builder.Node(control <= DividedTown::FourSignals ? OT_SIGNAL : OT_UNSIG,
-                             node(column, row), column * apart, row * apart);
-        const int last = (side - 1) * apart;
-        for (int at = 0; at < side; ++at)
-            for (const bool across : {true, false}) {
-                std::vector<int> nodes{edge++};
-                for (int i = 0; i < side; ++i) nodes.push_back(across ? node(i, at) : node(at, i));
-                nodes.push_back(edge++);
-                builder.External(nodes.front(), across ? -800 : at * apart,
-                                 across ? at * apart : -800);
-                builder.External(nodes.back(), across ? last + 800 : at * apart,
-                                 across ? at * apart : last + 800);
-                builder.Street(across ? "Street" : "Avenue", 30, nodes);
-            }
-        builder.Connect();
-        for (int row = 0; row < side; ++row)
-            for (int column = 0; column < side; ++column) {
-                const int id = node(column, row);
-                for (const char* leg : {"NB", "SB", "EB", "WB"}) {
-                    builder.Leg(id, leg, {0, through / 3, true}, {1, through},
-                                {0, through / 3, true});
-                    if (control == DividedTown::StopOnSideStreets &&
-                        (leg[0] == 'E' || leg[0] == 'W'))
-                        builder.Control(id, leg, UNSIGNAL_FREE);
-                }
-                if (control <= DividedTown::FourSignals)
-                    builder.Timing(id, PRETIMED_CONTROLLER_TYPE, 0,
-                                   {{2, 35}, {4, 35}, {6, 35}, {8, 35}});
-            }
-    }
-};
+// Any of the three kinds of town
+void BuildDrawn(SimulationRig& run, unsigned number) {
+    std::mt19937 dice(number);
+    const auto between = [&dice](int least, int most) {
+        return least + int(dice() % unsigned(most - least + 1));
+    };
+    const auto control = DividedTown::Control(between(0, 3));
+    const int lanes = between(1, 2);
+    if (number % 4 == 0)
+        run.Build([number](NetworkBuilder& builder, TCNetwork& net) {
+            const RandomTown town(builder, net, number);
+        });
+    else if (number % 4 == 1)
+        run.Build(DividedTown{between(40, 150), lanes * between(150, 350), control, between(1, 2),
+                              between(1, 2), lanes});
+    else
+        run.Build(Downtown{.side = between(2, 5),
+                           .apart = between(200, 600),
+                           .lanes = lanes,
+                           .volume = lanes * between(200, 400),
+                           .left = between(10, 30),
+                           .bays = between(1, 3) == 1,
+                           .islands = between(1, 3) == 1,
+                           .control = between(1, 3) == 1 ? control : DividedTown::FourSignals});
+}
 
 void Print(const SimulationRig& run, const TrafficWatch& watch) {
     double served = 0, delay = 0, stops = 0;
@@ -142,9 +126,13 @@ int main(int count, char** arguments) {
     } else if (what == "divided") {
         run.Build(DividedTown{whole(2, 40), whole(3, 300), DividedTown::Control(whole(4, 0)),
                               whole(7, 2), whole(7, 2)});
-    } else if (what == "blocks") {
-        run.Build(
-            Blocks{whole(2, 300), whole(3, 400), DividedTown::Control(whole(4, 0)), whole(7, 3)});
+    } else if (what == "downtown") {
+        run.Build(Downtown{whole(2, 5), whole(3, 250), whole(4, 2), whole(5, 720), whole(6, 17),
+                           whole(7, 0) != 0, whole(8, 0) != 0});
+        first = 9;
+    } else if (what == "drawn") {
+        BuildDrawn(run, unsigned(whole(2, 1)));
+        first = 3;
     } else {
         run.OpenCopyOf(arguments[1]);
         first = 2;

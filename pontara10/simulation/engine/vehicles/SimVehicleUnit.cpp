@@ -218,11 +218,7 @@ void TVehicle::EnterNodePath() {
                   Link().DistanceToPathCurveEntry(mCurLaneId, false, 0);
     mOrigTurnSpeed = mVehRouteTurnSpeed[1];
     mNewVehFlags = FlagsBeyondNode(mNewVehFlags, InDirectionToRTI(1));
-    mNewVehFlags -= sVehFlags{VF_WAITS_FOR_STREET, VF_ENTERED_FULL_STREET};
-    if (mNewVehFlags.Has(VF_ENTERS_FULL_STREET) && !next.link->mIsInsideCrossing) {
-        mNewVehFlags -= VF_ENTERS_FULL_STREET;
-        mNewVehFlags += VF_ENTERED_FULL_STREET;
-    }
+    mNewVehFlags -= VF_WAITS_FOR_STREET;
     mNewNodeId = next.link->mLinkNodeId;
     mNewLinkId = next.link->mLinkApproachId;
     mNewLaneId = next.lane;
@@ -250,7 +246,7 @@ void TVehicle::MoveToNewPos() {
     if (mNewLaneId < 0) return;
 
     if (nodeChanged) RememberLinkLeft();
-    if (nodeChanged || entering) mGreenReact = 0;
+    if (nodeChanged || entering || mNewVehSpeed >= motion.GO_SPEED) mGreenReact = 0;
     mCurNodeId = mNewNodeId;
     mCurLinkId = mNewLinkId;
     mCurLaneId = mNewLaneId;

@@ -30,9 +30,9 @@ enum eVehFlags : uint8_t {
     VF_LC_ANTIC, // ... is for the sake of its route
     VF_LANE_CALCED,
     VF_BREAK,
-    VF_ENTERS_FULL_STREET, // and waits in the node, since otherwise nobody would move
-    VF_WAITS_FOR_STREET,   // that is full, not for those who are in the node
-    VF_ENTERED_FULL_STREET,
+    VF_WAITS_FOR_STREET, // that is full, not for those who are in the node
+    VF_20,
+    VF_21,
     VF_22,
     VF_23,
     VF_24,
@@ -308,7 +308,7 @@ public:
     DirectionEnum mLastDir = LN_NONE;
 
     int32_t mVehCreateTime = 0;
-    int32_t mGreenReact = 0; // since when it waits to enter the network, or a crossing
+    int32_t mGreenReact = 0; // since when it waits to enter the network, a street or a lane
     int32_t mSneakWaitRedTimeCounter = 0;
     int32_t mPayment = 1;
 
@@ -352,6 +352,7 @@ private:
     // Route
     RoutePosition TraceRoute(int step, double dist, int laneOffset) const;
     RoutePosition NoAllowableLane(const TLink& link) const;
+    void TakeAnotherWay();
     enum class LaneChoice { ByRoute, ByCount };
     void ChooseDestLane(LaneChoice choice);
     int NextLinkLaneChoiceByVehCount(int first_dest_lane_id, int min_dest_lane_id,
@@ -372,21 +373,12 @@ private:
     void WithdrawApprovals(sVehFlags& flags, int step);
     double RearWhenHeld(const RoutePosition& at) const;
     bool IsHeldBefore(const TNodePathCurve& path, int step) const;
-    const TVehicle* FollowsOneHeldInNode() const;
-    struct Room {
-        bool isThere = true;
-        const TVehicle* takenBy = nullptr;
-        bool streetIsFull = false; // behind the crossing
-    };
-    enum class Queue { IsCounted, IsNotCounted }; // that leaves it no room
+    bool FollowsOneHeldInNode() const;
+    enum class Room { IsThere, IsTaken, StreetIsFull }; // behind the crossing
     Room AskForRoom(int step);
-    Room RoomBeyond(int step, Queue queue) const;
-    const TVehicle* StandsAcross() const;
-    const TVehicle* FollowsInNode() const;
-    TVehicle* HeadOfQueue() const;
-    void WaitAtLine(const Room& room);
-    bool GoesBefore(const TVehicle& other) const;
-    void FreeRing();
+    void WaitAtLine(Room room);
+    void WaitForLane();
+    bool HasWaited(int ticks);
     void FindLeaders(int step, const RoutePosition& at, bool toIsland, bool islandIsFree);
     void LineUp(int step, TLink& link, bool toIsland);
     void CheckLeadersApproval(int step, double point);

@@ -9,6 +9,7 @@ namespace quillon {
 namespace {
 
 constexpr int kLongestApproval = 99; // ticks before the stop bar
+constexpr int kLongWait = 1200;      // ticks
 
 constexpr eVehFlags StepFlag(eVehFlags ofStep0, int step) {
     return static_cast<eVehFlags>(ofStep0 + step);
@@ -37,7 +38,7 @@ bool TVehicle::ApproveVeh(int veh_route_step) {
     if (step > kApprovalSteps || (step > 1 && !RouteStepIsApproved(step - 1))) return false;
     if (step > 0) {
         const Room room = AskForRoom(step);
-        if (!room.isThere) {
+        if (room != Room::IsThere) {
             if (step == 1 && mVehSpeed == 0) WaitAtLine(room);
             return false;
         }
@@ -99,16 +100,15 @@ double TVehicle::RearWhenHeld(const RoutePosition& at) const {
 
 // On that step's link, over the first half of the path of one who has come from the same lane
 bool TVehicle::IsHeldBefore(const TNodePathCurve& path, int step) const {
-    const bool isInQueue = step == 1 && mVehFlags.Has(VF_ENTERED_FULL_STREET);
-    if (RouteStepIsApproved(step) && !isInQueue) return false;
+    if (RouteStepIsApproved(step)) return false;
     const RoutePosition held = GetRouteLinkPosition(step);
     return held.curve &&
-           held.curve->mSourceLaneEntryToDestLaneEntry + (isInQueue ? Rear() : RearWhenHeld(held)) -
+           held.curve->mSourceLaneEntryToDestLaneEntry + RearWhenHeld(held) -
                    motion.STANDSTILL_GAP <
                path.mSourceLaneEntryToCurveEntry + path.mSourceLaneExitToDestLaneEntry / 2.0;
 }
 
-const TVehicle* TVehicle::FollowsOneHeldInNode() const {
+bool TVehicle::FollowsOneHeldInNode() const {
     const auto holdsUp = [this](const TVehicle& other, int step) {
         const TNodePathCurve* path = GetUpCurve(2);
         return path && other.IsHeldBefore(*path, step);
@@ -117,10 +117,10 @@ const TVehicle* TVehicle::FollowsOneHeldInNode() const {
     if (ahead.id >= 0)
         if (const TVehicle* inNode = sim.gSimTerrain.GetNetworkVehicle(ahead.id);
             inNode->Rear() < 0 && holdsUp(*inNode, 1))
-            return inNode;
+            return true;
     const TVehicle* leader = mRouteNeighborVehs[1][kSameLaneNeighbour];
     const TLink* next = leader ? leader->mVehRouteLinks[2] : nullptr;
-    return next && next->mIsInsideCrossing && holdsUp(*leader, 2) ? leader : nullptr;
+    return next && next->mIsInsideCrossing && holdsUp(*leader, 2);
 }
 
 // Room for a vehicle on the link beyond a node
@@ -148,11 +148,7 @@ public:
                (!someGoRight || FitsInto(lane + 1)) && (!someGoLeft || FitsInto(lane - 1));
     }
 
-    const TVehicle* TakenBy() const {
-        if (inTheWay) return inTheWay;
-        return endOfQueue ? endOfQueue : lastAhead;
-    }
-    bool IsFull() const { return !inTheWay && endOfQueue; }
+    bool IsFull() const { return !inTheWay; }
 
     // A queue that leaves room for nobody counts as reaching the link's entry.
     void NoteFullLane() const {
@@ -180,7 +176,7 @@ private:
                     }
                 else {
                     HeedApproved(*feeder, Way::OutOfCrossing);
-                    if (from.node.Crossing().size() > 1) HeedImpatient(*feeder);
+                    HeedImpatient(*feeder);
                 }
     }
 
@@ -189,11 +185,21 @@ private:
             HeedWayOf(*v.sim.gSimTerrain.GetNetworkVehicle(entry.vehID), entry.mVehRouteStep, way);
     }
 
+    // Who has waited long, and longest, has the next place in the street, and the next turn in a
+    // crossing: where it needs much of that, it would never find it free.
     void HeedImpatient(const TLink& feeder) {
-        for (const TVehInfo& entry : feeder.mPendingVehList)
-            if (const TVehicle& other = *v.sim.gSimTerrain.GetNetworkVehicle(entry.vehID);
-                entry.mVehRouteStep == 1 && !other.RouteStepIsApproved(1) && other.GoesBefore(v))
+        for (const TVehInfo& entry : feeder.mPendingVehList) {
+            const TVehicle& other = *v.sim.gSimTerrain.GetNetworkVehicle(entry.vehID);
+            if (entry.mVehRouteStep != 1 || other.RouteStepIsApproved(1) ||
+                !other.HasWaitedLong() ||
+                (v.mGreenReact != 0 && v.mGreenReact <= other.mGreenReact))
+                continue;
+            const RoutePosition street = other.GetRouteLinkPosition(2);
+            if (!other.mVehFlags.Has(VF_WAITS_FOR_STREET))
                 HeedWayOf(other, 1, Way::OutOfCrossing);
+            else if (street.link == &link && street.lane == lane)
+                inTheWay = true;
+        }
     }
 
     // From the node at the end of that step's link on
@@ -206,7 +212,7 @@ private:
             if (cleared < 100 && &approach.node == &from.node &&
                 Node().PercToClear(approach, other.mVehRouteDirections[step], from, direction) >
                     cleared)
-                inTheWay = &other;
+                inTheWay = true;
             if (!next.mIsInsideCrossing) return;
             HeedTailOf(other, step, approach, other.mVehRouteDirections[step]);
         }
@@ -222,7 +228,7 @@ private:
         if (follows ? other.IsHeldBefore(path, step + 1)
                     : Node().PercToClear(from, direction, approach, turn) >
                           other.PercCleared(*held.curve, other.RearWhenHeld(held)))
-            inTheWay = &other;
+            inTheWay = true;
     }
 
     const TIntersection& Node() const { return static_cast<const TIntersection&>(from.node); }
@@ -232,7 +238,6 @@ private:
             return;
         need += other.mVehLength + motion.STANDSTILL_GAP;
         ++ahead;
-        lastAhead = &other;
         const int leftBays = link.road.mLeftStorageLanesNum,
                   rightBays = link.road.mRightStorageLanesNum;
         const LaneChangeTable& table = other.mRouteChangeLaneDistances;
@@ -269,131 +274,70 @@ private:
     const int extra; // before the lane's entry, where it may stand
     int need;
     double space;
-    const int cleared; // percent of its path in the node, when it is held at the next one
-    const TVehicle* inTheWay = nullptr; // or in whose way it would be
-    int ahead = 0;                      // let in, and bound to stop in the same lane
-    const TVehicle* lastAhead = nullptr;
+    const int cleared;     // percent of its path in the node, when it is held at the next one
+    bool inTheWay = false; // somebody is, or it would be in somebody's
+    int ahead = 0;         // let in, and bound to stop in the same lane
     bool someGoLeft = false, someGoRight = false; // of those, into a bay
     const TVehicle* endOfQueue = nullptr;         // what leaves it no room
     int fullLane = 0;
 };
 
 bool TVehicle::HasRoomDownstream(int step) {
-    return AskForRoom(step).isThere;
+    return AskForRoom(step) == Room::IsThere;
 }
 
 TVehicle::Room TVehicle::AskForRoom(int step) {
-    ChooseDestLane(LaneChoice::ByCount);
-    return RoomBeyond(step, Queue::IsCounted);
-}
-
-TVehicle::Room TVehicle::RoomBeyond(int step, Queue queue) const {
     // above it: with so many vehicles, less one, standing in the node
     constexpr int entersBlocked = 1;
-    constexpr Room enough{};
+    ChooseDestLane(LaneChoice::ByCount);
     for (int at = step; at < kRouteSteps; ++at) {
         const TLink* link = mVehRouteLinks[at];
-        if (!link || link->node.kind == DrawnKind::Circle) return enough;
+        if (!link || link->node.kind == DrawnKind::Circle) return Room::IsThere;
         const TCLaneGroup* group = link->app().GetLaneGroup(mVehRouteDirections[at]);
-        if (!group || group->mEnterBlockedIntersection == entersBlocked) return enough;
-        if (at == 1)
-            if (const TVehicle* ahead = FollowsOneHeldInNode())
-                return {.isThere = false, .takenBy = ahead};
+        if (!group || group->mEnterBlockedIntersection == entersBlocked) return Room::IsThere;
+        if (at == 1 && FollowsOneHeldInNode()) return Room::IsTaken;
         const int rule = group->mEnterBlockedIntersection;
         const RoutePosition beyond = GetRouteLinkPosition(at + 1);
-        if (!beyond.curve) return enough;
+        if (!beyond.curve) return Room::IsThere;
         const bool isInside = mVehRouteLinks[step]->mIsInsideCrossing;
-        const int inNode = rule == 2 || rule == 3                 ? rule - 1
-                           : mVehFlags.Has(VF_ENTERS_FULL_STREET) ? 1
-                                                                  : 0;
-        RoomDownstream room(*this, at, beyond, inNode,
+        RoomDownstream room(*this, at, beyond, rule == 2 || rule == 3 ? rule - 1 : 0,
                             isInside ? RoomDownstream::Asks::InsideCrossing
                                      : RoomDownstream::Asks::FromOutside);
         if (!room.IsThere()) {
-            if (queue == Queue::IsCounted) room.NoteFullLane();
-            return {.isThere = false,
-                    .takenBy = room.TakenBy(),
-                    .streetIsFull = room.IsFull() && !beyond.link->mIsInsideCrossing};
+            room.NoteFullLane();
+            return room.IsFull() && !beyond.link->mIsInsideCrossing ? Room::StreetIsFull
+                                                                    : Room::IsTaken;
         }
-        if (isInside || !beyond.link->mIsInsideCrossing) return enough;
+        if (isInside || !beyond.link->mIsInsideCrossing) return Room::IsThere;
     }
-    return enough;
+    return Room::IsThere;
 }
 
-void TVehicle::WaitAtLine(const Room& room) {
+void TVehicle::WaitAtLine(Room room) {
+    constexpr int patience = 600; // ticks
+    const bool isImpatient = HasWaited(patience);
+    mVehFlags -= VF_WAITS_FOR_STREET;
+    if (room != Room::StreetIsFull) return;
+    mVehFlags += VF_WAITS_FOR_STREET;
+    if (isImpatient) TakeAnotherWay();
+}
+
+// Nobody is ahead, and the lane that it wants is full.
+void TVehicle::WaitForLane() {
+    const TVehicle* leader = mRouteNeighborVehs[1][kSameLaneNeighbour];
+    if (leader && leader->Rear() < mVehLinkDistance + 2 * motion.STANDSTILL_GAP) return;
+    if (HasWaited(kLongWait)) TakeAnotherWay();
+}
+
+// From the first call on, until it is under way again
+bool TVehicle::HasWaited(int ticks) {
     const int now = sim.gSimTerrain.NetworkTime();
     if (mGreenReact == 0) mGreenReact = now;
-    mVehFlags -= VF_WAITS_FOR_STREET;
-    if (!room.streetIsFull) return;
-    mVehFlags += VF_WAITS_FOR_STREET;
-    if (now % 10 == 0) FreeRing();
+    return now - mGreenReact > ticks && now % 10 == 0;
 }
 
 bool TVehicle::HasWaitedLong() const {
-    constexpr int patience = 1200; // ticks
-    return mGreenReact != 0 && sim.gSimTerrain.NetworkTime() - mGreenReact > patience;
-}
-
-// Who needs much of a crossing would never find it free, if others didn't leave it the next turn.
-bool TVehicle::GoesBefore(const TVehicle& other) const {
-    return HasWaitedLong() && !mVehFlags.Has(VF_WAITS_FOR_STREET) &&
-           (other.mGreenReact == 0 || mGreenReact < other.mGreenReact);
-}
-
-// Streets are full all round a block, and at the head of each queue stands one who wants into the
-// next: nobody would ever move. So each of them takes its next turn, and waits in the node until
-// the one ahead has taken its own.
-void TVehicle::FreeRing() {
-    constexpr int longestRing = 16;
-    std::array<TVehicle*, longestRing> beforeFullStreet;
-    int found = 0;
-    TVehicle* waiting = this;
-    for (int length = 0; length < longestRing; ++length) {
-        const Room room = waiting->RoomBeyond(1, Queue::IsNotCounted);
-        const TVehicle* obstacle = room.isThere ? waiting->StandsAcross() : room.takenBy;
-        if (!obstacle) return;
-        // Between short links long vehicles can stand in a ring of their own.
-        for (int inNodes = 0; inNodes < longestRing; ++inNodes)
-            if (const TVehicle* ahead = obstacle->FollowsInNode()) obstacle = ahead;
-        if (room.streetIsFull) beforeFullStreet[found++] = waiting;
-        waiting = obstacle->HeadOfQueue();
-        if (waiting->mVehSpeed > 0) return;
-        if (waiting != this) continue;
-        while (found > 0) beforeFullStreet[--found]->mVehFlags += VF_ENTERS_FULL_STREET;
-        return;
-    }
-}
-
-// Who stands in the next node across its path
-const TVehicle* TVehicle::StandsAcross() const {
-    if (!Link().node.IsIntersection()) return nullptr;
-    const auto& node = static_cast<const TIntersection&>(Link().node);
-    for (const TLink* leg : node.Links())
-        if (const TLink* exit = leg->GetReverseLink())
-            for (const TVehicle* other = exit->FirstSortedVeh(); other && other->Rear() < 0;
-                 other = other->mNextVeh)
-                if (other->mVehSpeed == 0 && other->mCurNodePath &&
-                    &other->PathSource().node == &node &&
-                    node.PercToClear(Link(), mVehRouteDirections[1], other->PathSource(),
-                                     other->CurNodePathDirection()) >
-                        other->CurNodePathPercCleared())
-                    return other;
-    return nullptr;
-}
-
-// Who has left the same lane before it, wherever that is bound, while both are in the node
-const TVehicle* TVehicle::FollowsInNode() const {
-    if (!mCurNodePath || mVehLinkDistance >= 0) return nullptr;
-    const DownLaneVehicles::Vehicle ahead = PathSource().GetDownLaneList(
-        mCurNodePath->mSourceLaneId,
-        mCurNodePath->mSourceLaneEntryToDestLaneEntry + mVehLinkDistance);
-    return ahead.id >= 0 ? sim.gSimTerrain.GetNetworkVehicle(ahead.id) : nullptr;
-}
-
-TVehicle* TVehicle::HeadOfQueue() const {
-    TVehicle* head = Link().LastSortedVeh();
-    while (head->mCurLaneId != mCurLaneId) head = head->mPrevVeh;
-    return head;
+    return mGreenReact != 0 && sim.gSimTerrain.NetworkTime() - mGreenReact > kLongWait;
 }
 
 // ---- leaders ----

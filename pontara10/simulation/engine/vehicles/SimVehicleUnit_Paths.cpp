@@ -29,7 +29,9 @@ void TVehicle::AddToDownLaneList() {
 
     const double keptClear = Rear() - motion.STANDSTILL_GAP;
     if (const TNodePathCurve* path = mCurNodePath) {
-        if (Rear() > -path->mNodePathExitToLaneEntry) return;
+        // who stands at the end of a queue may reach back into the node a little
+        const int tolerated = mVehSpeed == 0 ? motion.STANDSTILL_GAP : 0;
+        if (Rear() > -path->mNodePathExitToLaneEntry - tolerated) return;
         PathSource().AddDownLaneList(path->mSourceLaneId,
                                      {.position = path->mSourceLaneEntryToDestLaneEntry + keptClear,
                                       .speed = mVehSpeed,

@@ -102,6 +102,35 @@ int TVehicle::GetDownCurveDist() const {
     return curve ? curve->mCurveLength : 0;
 }
 
+// ---- another way ----
+
+// Where streets are full, those at the heads of the queues may wait for one another, and so may
+// those who stand beside a queue because of a later turn. So they go wherever their own lane leads
+// and there is room, rather to the right than to the left, and from there as others do.
+void TVehicle::TakeAnotherWay() {
+    const ByRouteStep<DirectionEnum> former = mVehRouteDirections;
+    const TLink& link = Link();
+    const int toNode = Nearest(link.DistanceToPathCurveEntry(mCurLaneId, false, mVehLinkDistance));
+    for (int turn = LN_RIGHT_TURN_2; turn >= LN_U_TURN; --turn) {
+        const TLink* next = link.NextLinkByDirection(turn);
+        if (!next || next->mIsInsideCrossing || !link.Lane(mCurLaneId).Serves(turn) ||
+            link.mVolumes.BothFleets(turn) == 0)
+            continue;
+        mVehRouteDirections[1] = static_cast<DirectionEnum>(turn);
+        for (int step = 2; step <= kRouteSteps; ++step) {
+            SetRouteLink(step);
+            DiceRouteDirection(step);
+        }
+        SetRouteSpeeds();
+        if (!InDirectionToRTI(1) && MandatoryLaneDecision(toNode) == 0 && HasRoomDownstream(1))
+            return UnApprove(1);
+    }
+    mVehRouteDirections = former;
+    for (int step = 2; step <= kRouteSteps; ++step) SetRouteLink(step);
+    SetRouteSpeeds();
+    ChooseDestLane(LaneChoice::ByRoute);
+}
+
 // ---- the lane on the next link ----
 
 void TVehicle::ChooseDestLane(LaneChoice choice) {

@@ -309,6 +309,7 @@ double TVehicle::SpeedForRouteStep(int step, double reachable) {
 void TVehicle::Simulate() {
     if (!IsOnLane()) return;
     const TLink& link = Link();
+    if (mVehSpeed == 0 && mVehFlags.Has(VF_LC_MAND)) WaitForLane();
     KeepStateAsNew();
     if (!IsTurn(mVehRouteDirections[1])) mNewVehFlags += VF_APPROVED_1;
     AdvanceLaneChange();
