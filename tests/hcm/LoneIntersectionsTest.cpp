@@ -6,19 +6,23 @@
 #include "AnalysingHost.h"
 #include "PonVolDiagramUnit.h"
 #include "RecordingPaintDevice.h"
+#include <gmock/gmock.h>
 #include <map>
 
 namespace {
 
 class LoneIntersection {
 public:
-    explicit LoneIntersection(unsigned seed) : random(seed) {
+    explicit LoneIntersection(unsigned seed) {
+        std::mt19937 random(seed);
+        RandomJunctions drawn(net, random, 1);
         constexpr SIM_ControlTypeEnum kControls[] = {
             PRETIMED_CONTROLLER_TYPE, ACTUATED_CONTROLLER_TYPE, PRETIMED_CONTROLLER_TYPE,
             UNSIGNALLED_CONTROLLER_TYPE, CIRCLE_CONTROLLER_TYPE};
         for (const TCNode* node : net.Nodes())
             if (node->IsIntersection()) id = node->mNodeId;
         net.ChangeNodeControlType(id, kControls[seed % std::size(kControls)]);
+        drawn.Equip();
         for (const HcmEdition* edition : kHcmEditions)
             for (const auto approval :
                  {edition->approved.ignoreUTurns, edition->approved.reducedPedGreen,
@@ -26,7 +30,6 @@ public:
                 Node().*approval = true;
     }
 
-    void Equip() { drawn.Equip(); }
     TCNode& Node() { return *net.NetNode(id); }
 
     void TurnBy90Degrees() {
@@ -92,8 +95,6 @@ public:
 private:
     AnalysingHost host;
     TSNetwork net{host};
-    std::mt19937 random;
-    RandomJunctions drawn{net, random, 1};
     int id = 0;
 };
 
@@ -110,18 +111,15 @@ template <typename Check> void ForIntersections(Check check) {
 
 TEST(LoneIntersections, KeepTheirFiguresWhenTurned) {
     ForIntersections([](LoneIntersection& intersection) {
-        intersection.Equip();
         auto [legs, movements] = intersection.Layout();
         const auto figures = intersection.Figures();
         intersection.TurnBy90Degrees();
         std::rotate(legs.begin(), legs.begin() + 1, legs.begin() + 4);
         if (intersection.Layout() != std::pair(legs, movements)) return;
-        for (const auto& [where, text] : intersection.Figures())
-            EXPECT_EQ(text, figures.at(where)) << where;
+        EXPECT_THAT(intersection.Figures(), testing::ContainerEq(figures));
     });
 }
 
-// With the phases that the program has given them
 TEST(LoneIntersections, AreAnalysedInTheirOwnCycle) {
     ForIntersections([](LoneIntersection& intersection) {
         TSSignal* signal = AsSignal(&intersection.Node());

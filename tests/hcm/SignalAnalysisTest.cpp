@@ -223,6 +223,21 @@ TYPED_TEST(SignalAnalysis, TheStemOfATOnAOneWayStreetKeepsItsLeftTurns) {
                 0.02);
 }
 
+// "D.Pm": permitted while the opposite street has green, which here is when its own has it, too
+TYPED_TEST(SignalAnalysis, LeftTurnsOfDallasPhasingNeedNoPhaseOfTheirOwn) {
+    TestSignal signal;
+    signal.Phase(2).maxSplit = signal.Phase(6).maxSplit = 400;
+    const auto leftTurns = [&signal](const char* type) {
+        for (const int leg : {NB, SB}) signal.Node().SetLaneGroupTurnType(leg, LN_LEFT_TURN, type);
+        const auto& r = signal.Results<TypeParam>();
+        return std::pair(r.MovementControlDelay(NB, LN_LEFT_TURN),
+                         r.MovementControlDelay(SB, LN_LEFT_TURN));
+    };
+    const auto permitted = leftTurns("Perm");
+    EXPECT_GT(permitted.first, 20);
+    EXPECT_EQ(leftTurns("D.Pm"), permitted);
+}
+
 TYPED_TEST(SignalAnalysis, AStreetMayMeetTheEndOfAOneWayStreet) {
     TestSignal signal; // nobody drives into the leg in the south
     signal.Lanes("SB", {1, 85}, {}, {1, 70});

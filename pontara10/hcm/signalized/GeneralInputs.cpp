@@ -22,7 +22,7 @@ LeftModes GetCurrentMovementLeftMode(const ApproachSlots& slots, int localApproa
     const auto [leftPerm, leftProt, thruProt] = slots.AssignPhases(localApproachIndex);
     if (leftPerm == 0 && leftProt == 0 && thruProt != 0) return {{}, kPermittedMode};
     if (slots.IsApproachSplitPhased(localApproachIndex)) return {{}, kSplitMode};
-    if (leftProt != 0 || leftPerm != thruProt)
+    if (leftProt != 0)
         return leftProt == thruProt
                    ? LeftModes{}
                    : LeftModes{leftPerm == 0 ? kProtectedMode : kProtectedPermittedMode,
