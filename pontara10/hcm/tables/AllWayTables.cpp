@@ -51,7 +51,7 @@ ResultRows<AwscApproach> AwscApproachRows() {
          [](Leg c) { return Text(c.ApproachRecordName_conflictingRight); }},
         {{"Conflicting Lanes Right"}, [](Leg c) { return c.numberOfLanes_ConflictingRight; }},
         {{"HCM Approach Control Delay (s)", "HCM Control Delay"},
-         [](Leg c) { return General(c.controlDelay_approach); }},
+         [](Leg c) { return FloatToStrFixed(1, c.controlDelay_approach); }},
         {{"HCM Approach LOS", "HCM LOS", "HCM Approach Level of Service (LOS)"},
          [](Leg c) { return c.levelOfService_approach; }},
     };
@@ -86,7 +86,7 @@ ResultRows<AwscLane> AwscLaneCells() {
         {{"Capacity (vph)", "Cap"}, [](Lane c) { return General(c.lane.laneCapacity); }},
         {{"Service Time (s)", "Service Time"}, [](Lane c) { return General(c.lane.serviceTime); }},
         {{"HCM Lane V/C Ratio"}, Ratio},
-        {{"HCM Control Delay (s)", "HCM Control Delay"}, [](Lane c) { return General(c.lane.laneControlDelay); }},
+        {{"HCM Control Delay (s)", "HCM Control Delay"}, [](Lane c) { return FloatToStrFixed(1, c.lane.laneControlDelay); }},
         {{"HCM Lane LOS", "", "HCM Lane Level of Service (LOS)"}, [](Lane c) { return c.lane.laneLevelOfService; }},
         {{"HCM 95th Percentile Queue (veh)", "HCM 95th-tile Q"}, [](Lane c) { return General(c.lane.queueLength95th); }},
     };
