@@ -1,4 +1,5 @@
 #include "comboup.h"
+#include "DateEdit.h"
 #include "PonColorSelFrm.h"
 #include "RangeEdit.h"
 #include "TextBoxes.h"
@@ -70,25 +71,30 @@ TEST(RangeEdit, SaysWhatBecameOfAnEntry) {
     }
 }
 
-TEST(RangeEdit, AMenuOrAnotherWindowInFrontIsNoLeaving) {
+TEST(Boxes, AMenuOrAnotherWindowInFrontIsNoLeaving) {
     TRangeEdit edit;
     edit.SetRange(60, 400);
     edit.SetValue(340);
-    edit.show();
-    edit.activateWindow();
-    edit.setFocus();
-    const auto cover = [&](Qt::FocusReason reason) {
+    const auto cover = [](QWidget& box, Qt::FocusReason reason) {
         for (const QEvent::Type type : {QEvent::FocusOut, QEvent::FocusIn}) {
             QFocusEvent event(type, reason);
-            QApplication::sendEvent(&edit, &event);
+            QApplication::sendEvent(&box, &event);
         }
     };
     edit.selectAll();
-    cover(Qt::PopupFocusReason);
+    cover(edit, Qt::PopupFocusReason);
     QTest::keyClicks(&edit, "1");
-    cover(Qt::ActiveWindowFocusReason);
+    cover(edit, Qt::ActiveWindowFocusReason);
     QTest::keyClicks(&edit, "25");
     EXPECT_EQ(edit.GetValue(), 125);
+
+    DateEdit day(QDate(2030, 1, 7));
+    day.setDisplayFormat("MM/dd/yyyy");
+    cover(day, Qt::TabFocusReason);
+    QTest::keyClicks(&day, "5/6");
+    cover(day, Qt::ActiveWindowFocusReason);
+    QTest::keyClicks(&day, "/2032\r");
+    EXPECT_EQ(day.date(), QDate(2032, 5, 6));
 }
 
 TEST(RangeEdit, TwoClicksSelectTheNumberBeyondItsPoint) {

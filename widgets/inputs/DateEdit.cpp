@@ -7,7 +7,6 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QRegularExpression>
-#include <QTimer>
 
 // Left alone, the picker reads its text field by field while it is being typed.
 void MomentEdit::TakeTextsWhole() {
@@ -77,15 +76,15 @@ void MomentEdit::mousePressEvent(QMouseEvent* event) {
 
 void MomentEdit::focusInEvent(QFocusEvent* event) {
     QDateTimeEdit::focusInEvent(event);
-    if (!ChangesBox(*event)) return;
-    selectAll();
-    QTimer::singleShot(0, this, [this, entered = text()] { // a click would end the selection
-        if (hasFocus() && text() == entered) selectAll();
-    });
+    if (ChangesBox(*event)) selectAll();
 }
 
 void MomentEdit::focusOutEvent(QFocusEvent* event) {
-    if (ChangesBox(*event)) Take();
+    if (!ChangesBox(*event)) { // the picker would read what is half typed
+        lineEdit()->event(event);
+        return;
+    }
+    Take();
     QDateTimeEdit::focusOutEvent(event);
 }
 

@@ -72,10 +72,6 @@ void TFloatEdit::focusOutEvent(QFocusEvent* event) {
 void TFloatEdit::DoEnter() {
     Foldval = GetValue();
     selectAll();
-    // the click that brought the focus would end the selection
-    QTimer::singleShot(0, this, [this, entered = text()] {
-        if (hasFocus() && text() == entered && !isModified()) selectAll();
-    });
     OnEnter.Fire();
 }
 

@@ -2,6 +2,7 @@
 #include "NumberInput.h"
 #include "PonGridUnit.h"
 #include <QAbstractItemView>
+#include <QAbstractSpinBox>
 #include <QAction>
 #include <QApplication>
 #include <QComboBox>
@@ -9,21 +10,20 @@
 #include <QMenu>
 #include <QMouseEvent>
 #include <QPointer>
+#include <QRegularExpression>
 #include <QStyleHints>
 #include <QWindow>
 
 namespace {
 
-bool IsCell(const QLineEdit& box) {
+// A number, a date or a cell, which are mostly typed anew. In a name one corrects a word.
+bool HoldsOneValue(const QLineEdit& box) {
+    static const QRegularExpression letter("\\pL");
     const QWidget* around = box.parentWidget();
     const QWidget* table = around ? around->parentWidget() : nullptr;
-    return qobject_cast<const QAbstractItemView*>(table) ||
+    return !box.text().contains(letter) || qobject_cast<const QAbstractSpinBox*>(around) ||
+           qobject_cast<const QAbstractItemView*>(table) ||
            dynamic_cast<const TCustomGrid2*>(table);
-}
-
-bool IsNumber(const QLineEdit& box) {
-    constexpr int kMostDecimals = 9;
-    return TypedNumber(box.text(), kMostDecimals).has_value();
 }
 
 // The box or the cell that dropped a list, on the screen.
@@ -91,7 +91,10 @@ public:
             return watched->isWidgetType() && !ChangesBox(left) &&
                    StaysInBox(static_cast<QWidget&>(*watched), left);
         }
-        case QEvent::KeyPress: afterKeys = true; return false;
+        case QEvent::FocusIn:
+            if (static_cast<QFocusEvent&>(*event).reason() == Qt::MouseFocusReason) byClick = false;
+            return false;
+        case QEvent::KeyPress: byClick = false; return false;
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick: return Press(*watched, static_cast<QMouseEvent&>(*event));
         case QEvent::MouseButtonRelease:
@@ -106,10 +109,10 @@ private:
         if (!box)
             return watched.isWidgetType() && GoesBesideList(static_cast<QWidget&>(watched), press);
         const bool twice = press.type() == QEvent::MouseButtonDblClick;
-        const bool openedByKeys = afterKeys && box->selectedText() == box->text();
-        const bool whole =
-            twice || IsQuick(press) ? IsCell(*box) || IsNumber(*box) : IsCell(*box) && openedByKeys;
-        selecting = whole && press.button() == Qt::LeftButton ? box : nullptr;
+        const bool stays = !byClick && box->selectedText() == box->text();
+        const bool selects = press.button() == Qt::LeftButton && HoldsOneValue(*box) &&
+                             (twice || IsQuick(press) || stays);
+        selecting = selects ? box : nullptr;
         pressedAt = press.globalPosition();
         return selecting && twice && Select(press);
     }
@@ -117,7 +120,7 @@ private:
     bool Release(QObject& watched, QMouseEvent& release) {
         releasedAt = release.globalPosition();
         releaseTime = release.timestamp();
-        afterKeys = false;
+        byClick = true;
         const bool dragged = (releasedAt - pressedAt).manhattanLength() >=
                              QGuiApplication::styleHints()->startDragDistance();
         return selecting == &watched && !dragged && Select(release);
@@ -140,7 +143,7 @@ private:
     QPointer<QLineEdit> selecting; // by the present click
     QPointF pressedAt, releasedAt;
     quint64 releaseTime = 0;
-    bool afterKeys = false;
+    bool byClick = false; // a text is selected now by an earlier one
 };
 
 } // namespace
