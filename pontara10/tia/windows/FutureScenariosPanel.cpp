@@ -107,15 +107,21 @@ void FutureScenariosPanel::DoLoadScenarios() {
     const auto rowOf = [this](int recId) {
         return std::ranges::find(rows, recId, [](const Row& row) { return row.stored.RecID; });
     };
-    for (const Row& row : former)
-        for (std::size_t column = 0; QWidget * control : row.Controls()) {
-            if (control == window()->focusWidget()) {
-                auto now = rowOf(row.stored.RecID);
-                if (now == rows.end()) now = rowOf(0);
-                if (now != rows.end()) return now->Controls()[column]->setFocus();
-            }
-            ++column;
-        }
+    for (const Row& row : former) {
+        const auto controls = row.Controls();
+        const auto focused = std::ranges::find(controls, window()->focusWidget());
+        if (focused == controls.end()) continue;
+        auto now = rowOf(row.stored.RecID);
+        if (now == rows.end()) now = rowOf(0); // it was deleted
+        if (now == rows.end()) return;
+        QWidget* control = now->Controls()[focused - controls.begin()];
+        control->setFocus();
+        if (auto* box = qobject_cast<QLineEdit*>(control)) // a question ends its selection
+            QTimer::singleShot(0, box, [box] {
+                if (!box->isModified()) box->selectAll();
+            });
+        return;
+    }
 }
 
 void FutureScenariosPanel::DoShowCurrentScenario() {
@@ -138,7 +144,7 @@ void FutureScenariosPanel::EditLeft(Row& row, TFloatEdit& left, TFloatEdit& othe
     if (typed.Year == row.stored.Year && typed.GrowthRate == row.stored.GrowthRate) return;
     if (other.GetValue() <= 0 && left.GetValue() > 0) return FocusLater(other);
     if (left.GetValue() > 0)
-        StoreScenario(row.stored = typed, left);
+        StoreScenario(row.stored = typed, left); // with the id that it gets
     else
         work.dmTIA.DelFutureScenarioByRecID(typed.RecID);
     DoLoadScenarios();
