@@ -119,6 +119,7 @@ void TBitmapScale::SetMode(eMode next, const char* prompt) {
 
 void TBitmapScale::MapPanel1MouseDown(const PointInfo& point) {
     const double distance = std::hypot(double(point.x) - pnt1.x, double(point.y) - pnt1.y);
+    map->SetPrompt("");
     switch (mode) {
     case mtNone: break;
     case mtWBase:
@@ -136,11 +137,11 @@ void TBitmapScale::MapPanel1MouseDown(const PointInfo& point) {
         break;
     case mtWLength2:
         mScaleFeetEdit->SetValue(InTenths(distance));
-        SetMode(mtNone, "");
+        mode = mtNone;
         break;
     case mtBLength2:
         mScalePixelsEdit->SetValue(Round(distance));
-        SetMode(mtNone, "");
+        mode = mtNone;
         break;
     }
 }

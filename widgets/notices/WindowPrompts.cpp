@@ -1,4 +1,5 @@
 #include "WindowPrompts.h"
+#include "Folders.h"
 #include "PictureStore.h"
 #include "PonCustMessageUnit.h"
 #include "Processes.h"
@@ -34,8 +35,10 @@ QStringList NameFilters(const FilePrompt& prompt) {
     return filters;
 }
 
-// Qt takes the last part of a folder that isn't there for the name of a file.
+// Qt takes the last part of a folder that isn't there for the name of a file, and none for that in
+// which the program was started.
 std::filesystem::path Existing(std::filesystem::path folder) {
+    if (folder.empty()) return GetDefaultDocumentsFolder();
     std::error_code ignored;
     while (folder.has_relative_path() && !is_directory(folder, ignored))
         folder = folder.parent_path();
