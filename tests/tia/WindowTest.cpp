@@ -103,7 +103,9 @@ TEST_F(StudyWindow, NoAtClosingBringsBackWhatWasSavedLast) {
     Save();
     Open();
     dm.DeleteSitePoint(SiteKind::Origin, mall, 1);
-    prompts.answers = {{mrNo}};
+    prompts.answers = {{mrCancel}, {mrNo}};
+    window->close();
+    EXPECT_TRUE(window->isVisible());
     window->close();
     EXPECT_FALSE(window->isVisible());
     EXPECT_EQ(dm.Routes(dm.dmTIADevelopment.Developments().at(0).ID).size(), 4u);

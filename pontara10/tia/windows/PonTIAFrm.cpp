@@ -6,6 +6,7 @@
 #include "PonTIADevelopmentFrm.h"
 #include "PonTIAIntegrationDM.h"
 #include "PonTIAIntegrityThreadUnit.h"
+#include "Prompts.h"
 #include "WaitCursor.h"
 #include <QBoxLayout>
 #include <QDialogButtonBox>
@@ -204,8 +205,9 @@ void TfrmTIA::DoCalcVolumesToBeSentBackToPontara() {
 
 void TfrmTIA::reject() {
     Command([this] {
-        if (Confirmed("Do you want to save your TIA data before exiting?"))
-            return btnSaveCloseClick();
+        const int answer = AskToSave("Do you want to save your TIA data before exiting?");
+        if (answer == mrCancel) return;
+        if (answer == mrYes) return btnSaveCloseClick();
         SuiteDialog::reject(); // first: an edit that loses the focus still stores what it holds
         DoReloadTIAFile();
     });

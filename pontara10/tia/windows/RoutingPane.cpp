@@ -1,6 +1,7 @@
 #include "RoutingPane.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeUnit.h"
+#include "Prompts.h"
 #include "StoredText.h"
 #include "TIAMapPainter.h"
 #include "TIAStatements.h"
@@ -206,8 +207,11 @@ bool RoutingPane::spdManualCloseClick() {
                                 "reset this route to be "
                                 "automatically defined.  Do you wish to exit now?"))
         return false;
-    if (complete && !manual->IsSaved() && Confirmed("Do you wish to save your manual route?"))
-        manual->DoSaveManualRoute();
+    if (complete && !manual->IsSaved()) {
+        const int answer = AskToSave("Do you wish to save your manual route?");
+        if (answer == mrCancel) return false;
+        if (answer == mrYes) manual->DoSaveManualRoute();
+    }
     // without a path its trips would vanish
     if (!complete || work.dmTIA.RoutePath(manual->Route().RouteID).empty()) {
         MakeAutomatic(manual->Route());

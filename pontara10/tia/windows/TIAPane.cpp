@@ -29,6 +29,10 @@ bool Confirmed(const std::string& question) {
     return Prompts().Message({question, mtConfirmation, mbYes | mbNo}) == mrYes;
 }
 
+int AskToSave(const std::string& question) {
+    return Prompts().Message({question, mtConfirmation, mbYes | mbNo | mbCancel});
+}
+
 void KeepLegibleWhenDisabled(QWidget& values) {
     values.setStyleSheet(":disabled{color:#3f4d5a}");
 }

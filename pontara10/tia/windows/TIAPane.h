@@ -94,5 +94,6 @@ protected:
 
 SqlColumn IdColumn(const char* field, const QString& title, double share); // a centred number
 bool Confirmed(const std::string& question);                               // "Yes" and "No"
-void KeepLegibleWhenDisabled(QWidget& values);                             // for what is only shown
+int AskToSave(const std::string& question);    // mrYes, mrNo, or mrCancel to stay where one is
+void KeepLegibleWhenDisabled(QWidget& values); // for what is only shown
 void Tell(const std::string& message);
