@@ -58,6 +58,13 @@ TEST_F(SheetTest, RingDesignerActsOnOkOnly) {
     TRingBarrWnd designer(nullptr, {});
     InDialog(designer, [&] {
         designer.mDiamonButton->click();
+        TStringGrid2& grid = *designer.mRingBarierStringGrid;
+        grid.FocusCellAt(1, 1, true);
+        const std::string before = grid.GetCells(1, 1);
+        Type("9");
+        Press(Qt::Key_Escape); // takes back the cell alone
+        EXPECT_TRUE(designer.isVisible());
+        EXPECT_EQ(grid.GetCells(1, 1), before);
         designer.reject();
     });
     designer.Show(Plan());

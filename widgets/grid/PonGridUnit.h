@@ -222,6 +222,7 @@ private:
     TInplaceEdit2* FInplaceEdit = nullptr;
     TCellEditor FPlainEditor; // FInplaceEdit as the others are known
     TCellEditor* FEditor = nullptr;
+    std::string FOpenedText; // as loaded
     std::string FEditorText; // as loaded or last stored
     int FInplaceCol = -1, FInplaceRow = -1;
     bool FCanEditModify = true, FEditorMode = false;

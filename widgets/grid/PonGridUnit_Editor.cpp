@@ -93,7 +93,7 @@ void TCustomGrid2::LoadEditor(TCellEditor* editor) {
     FCanEditModify = GetEditorLimit() != -1;
     editor->control->installEventFilter(this);
     editor->load(GetEditorText(FCurrent.X, FCurrent.Y));
-    FEditorText = editor->text();
+    FOpenedText = FEditorText = editor->text();
 }
 
 void TCustomGrid2::PlaceEditor() {

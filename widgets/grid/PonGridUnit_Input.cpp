@@ -124,6 +124,11 @@ TGridCoord TCustomGrid2::NextTabCell(bool back) {
 bool TCustomGrid2::KeyDown(uint16_t key, Shift shift) {
     if (OnKeyDown && OnKeyDown(key, shift)) return true;
     if (!GridAcceptsKey(key, shift)) return true;
+    if (key == Key::Escape && EditorVisible() && FEditor->text() != FOpenedText) {
+        FEditor->load(FOpenedText);
+        PostEditorText();
+        return true; // with nothing to take back it is the window's key
+    }
     const TGridLayout layout = Layout();
     Move move{FCurrent, FTopLeft};
     bool extend = shift.testFlag(Qt::ShiftModifier);

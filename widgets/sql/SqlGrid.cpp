@@ -9,6 +9,7 @@
 #include <QMetaProperty>
 #include <QPainter>
 #include <QScopedValueRollback>
+#include <QScrollArea>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
 
@@ -372,7 +373,19 @@ double SqlGrid::Sum(int column) const {
 
 void SqlGrid::currentChanged(const QModelIndex& current, const QModelIndex& previous) {
     QTableView::currentChanged(current, previous);
-    if (!reloading) Guarded([this] { AnnounceCurrentRow(); });
+    if (reloading) return;
+    if (!QApplication::mouseButtons()) KeepInSight(current);
+    Guarded([this] { AnnounceCurrentRow(); });
+}
+
+// Of a table taller than a small screen keys reach cells beyond the part that its dialog shows.
+void SqlGrid::KeepInSight(const QModelIndex& cell) {
+    for (QWidget* around = parentWidget(); around; around = around->parentWidget())
+        if (auto* area = qobject_cast<QScrollArea*>(around)) {
+            const QRect place = visualRect(cell);
+            const QPoint middle = viewport()->mapTo(area->widget(), place.center());
+            area->ensureVisible(middle.x(), middle.y(), place.width() / 2, place.height());
+        }
 }
 
 void SqlGrid::AnnounceCurrentRow() {

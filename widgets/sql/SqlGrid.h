@@ -98,6 +98,7 @@ private:
     void Toggle(const QModelIndex& cell);
     void Paste(); // into the current cell, as if it were typed
     void AnnounceCurrentRow();
+    void KeepInSight(const QModelIndex& cell);
     void MeasureColumns();
     void FitColumns();
 
