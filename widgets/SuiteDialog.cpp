@@ -1,6 +1,6 @@
 #include "SuiteDialog.h"
 #include "CommonExceptionsUnit.h"
-#include "NumberInput.h"
+#include "EntryNotice.h"
 #include "ScreenPlace.h"
 #include <QCoreApplication>
 #include <QDialogButtonBox>
@@ -40,7 +40,7 @@ QDialogButtonBox* SuiteDialog::OkCancelButtons(const QString& ok, const QString&
     if (QPushButton* first = okButton ? okButton : cancelButton) first->setDefault(true);
     connect(buttons, &QDialogButtonBox::accepted, this, [this] {
         okButton->setFocus(); // Enter leaves it in a box, which has to check its text first
-        if (!TellAgainIn(*this)) Guarded([this] { accept(); });
+        if (!IsToBeRead(*this)) Guarded([this] { accept(); });
     });
     connect(buttons, &QDialogButtonBox::rejected, this, [this] { Guarded([this] { reject(); }); });
     return buttons;

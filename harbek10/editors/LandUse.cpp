@@ -1,5 +1,6 @@
 #include "LandUse.h"
 #include "EditRate.h"
+#include "EntryNotice.h"
 #include "LuGridValues.h"
 #include "Note.h"
 #include "PictureStore.h"
@@ -131,7 +132,9 @@ bool TfrmLandUse::eventFilter(QObject* watched, QEvent* event) {
 }
 
 void TfrmLandUse::DoSetITE() {
-    const NamedList titles = dmData.DoGetTitleFromIteCode(cbITE->currentText().toInt());
+    const QString typed = cbITE->currentText();
+    const NamedList titles = dmData.DoGetTitleFromIteCode(typed.toInt());
+    if (titles.empty() && !typed.isEmpty()) TellRefused(*cbITE, typed);
     if (!titles.empty() && titles.front().id != FTitleID) {
         cbCategory->Select(
             dmData.DoGetCategoryFromTitle(titles.front().id, dmData.FProject.DataVersion));

@@ -1,4 +1,5 @@
 #include "Controls.h"
+#include "EntryNotice.h"
 #include "GLVector.h"
 #include "NumberInput.h"
 #include "NumberTexts.h"
@@ -100,7 +101,7 @@ void SIM_Edit::SetNumber(double value) {
 void SIM_Edit::Commit() {
     if (isModified()) {
         const bool isNumber = TypedNumber(text(), kDecimals).has_value();
-        if (!isNumber) QApplication::beep();
+        if (!isNumber) TellRefused(*this, text());
         SetNumber(Number());
         setModified(isNumber);
     }

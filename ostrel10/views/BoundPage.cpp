@@ -1,10 +1,10 @@
 #include "BoundPage.h"
 #include "Chart.h"
+#include "EntryNotice.h"
 #include "NumberInput.h"
 #include "StoredText.h"
 #include "TextFields.h"
 #include <QAbstractButton>
-#include <QApplication>
 
 static void LoadPages() {
     Q_INIT_RESOURCE(pages);
@@ -134,7 +134,7 @@ void BoundPage::BindInputs() {
             if (number) // what is shown is stored
                 StoreNumber(input, *property, ToReal(Decimals(ToReal(*number), decimals)));
             else
-                QApplication::beep();
+                TellRefused(*control, typed);
             SetControlText(input.name, shownTexts[input.name] = TextOf(input, property));
         });
 }

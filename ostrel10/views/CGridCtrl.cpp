@@ -1,6 +1,7 @@
 #include "CGridCtrl.h"
 #include "CellBlock.h"
 #include "CommonExceptionsUnit.h"
+#include "EntryNotice.h"
 #include "NumberInput.h"
 #include "StoredText.h"
 #include "TextFields.h"
@@ -46,7 +47,7 @@ bool CGridCtrl::Store(int row, int col, const std::string& text) {
     SetCells(col, row, text);
     if (OnEndEdit && OnEndEdit(row, col) >= 0) return true;
     SetCells(col, row, before);
-    QApplication::beep();
+    TellRefused(*viewport(), ShownText(text), CellRect(col, row));
     return false;
 }
 

@@ -1,4 +1,5 @@
 #include "CommonExceptionsUnit.h"
+#include "EntryNotice.h"
 #include "MapLabels.h"
 #include "NumberInput.h"
 #include "PonMapFrm.h"
@@ -7,7 +8,6 @@
 #include "RibbonItem.h"
 #include "ShellServices.h"
 #include "StoredText.h"
-#include <QApplication>
 #include <QWheelEvent>
 
 // ---- mouse modes ----
@@ -79,7 +79,7 @@ void AskForScale(TMapPanel6& panel, bool metric) {
                                   : "Scale Map.  Enter Number of Feet per Inch";
     if (!Prompts().Input("Pontara 10", question, text)) return;
     const auto typed = TypedNumber(ShownText(text), metric);
-    if (!typed) return QApplication::beep();
+    if (!typed) return TellRefused(panel, ShownText(text));
     const int value =
         metric ? GeomStrToFixed(*typed, 1, 150, 36000) : GeomStrToFixed(*typed, 0, 50, 12000);
     panel.DoZoomScale(value / 25);

@@ -1,11 +1,11 @@
 #include "PonMapSettingsFrm.h"
-#include "CommonExceptionsUnit.h"
 #include "MapItemRows.h"
 #include "PonNetworkTerrain.h"
 #include "QPainterDevice.h"
 #include "RangeEdit.h"
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QKeyEvent>
 #include <QLabel>
@@ -52,25 +52,15 @@ TMapSettings::TMapSettings(SIM_NetworkTerrain& terrain, QWidget* owner)
     page->addLayout(further);
 
     auto* buttons = new QHBoxLayout;
-    const auto button = [&](const char* caption, std::function<void()> command) {
-        auto* added = new QPushButton(caption);
-        added->setAutoDefault(false);
-        connect(added, &QPushButton::clicked, this,
-                [command = std::move(command)] { Guarded(command); });
-        buttons->addWidget(added);
-        return added;
-    };
-    button("Classic Colors", [this] {
+    buttons->addWidget(CommandButton("Classic Colors", "The colours of earlier versions", [this] {
         this->terrain.settings.UseClassicColours();
         FillMapSettings();
-    });
-    button("Defaults", [this] {
+    }));
+    buttons->addWidget(CommandButton("Defaults", "Back to the program's own settings", [this] {
         this->terrain.UpdateToMapDefaults();
         FillMapSettings();
-    });
-    buttons->addStretch();
-    button(" Ok  ", [this] { accept(); })->setDefault(true);
-    button("Cancel", [this] { reject(); });
+    }));
+    buttons->addWidget(OkCancelButtons(" Ok  ", "Cancel"), 1);
     page->addLayout(buttons);
     layout()->setSizeConstraint(QLayout::SetFixedSize);
     FillMapSettings();

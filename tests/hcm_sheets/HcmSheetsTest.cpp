@@ -1,3 +1,4 @@
+#include "EntryNotices.h"
 #include "Hcm6thComponent.h"
 #include "HcmSignalFields.h"
 #include "HcmWindow.h"
@@ -213,8 +214,7 @@ TEST_F(HcmWindow, TheSignalSheetSaysWhatItsAnalysisRefusesAndStays) {
         EXPECT_EQ(Text("NBT", "HCM Lane Group Delay(s/veh)"), delay);
     }
     Enter("NBT", "Yellow Time (s)", "99");
-    EXPECT_EQ(status.text(), "Out of range: 10.0 was taken."); // which is refused as well
-    Press(Qt::Key_Down);
+    EXPECT_EQ(Told(), "Out of range: 10.0 was taken."); // which is refused as well
     EXPECT_THAT(status.text().toStdString(), HasSubstr("yellow change"));
 }
 
@@ -240,7 +240,7 @@ TEST_F(HcmWindow, The6thScreenSaysWhatBecameOfAnEntry) {
     const QLabel& status = *window.findChild<StatusPanel*>()->Status;
     Enter("NBT", "Traffic Volume (vph)", "100000");
     EXPECT_EQ(Text("NBT", "Traffic Volume (vph)"), "20000");
-    EXPECT_EQ(status.text(), "Not possible here: 20000 was taken.");
+    EXPECT_EQ(Told(), "Not possible here: 20000 was taken.");
     for (const int speed : {70, 40}) { // what is refused can be mended here
         net.GetApprch(1, 2)->SetData(speed, itSpeed);
         for (const bool again : {false, true}) {

@@ -1,4 +1,5 @@
 #pragma once
+#include "EntryNotices.h"
 #include "PasteKey.h"
 #include "PonPropUnit.h"
 #include "RangeEdit.h"
@@ -120,14 +121,9 @@ inline void HoldToTheLaw(TPropSheet& sheet) {
             sheet.FocusCellAt(1, row, true);
             if (sheet.InputMode() != imEdit || sheet.Col() != 1 || sheet.Row() != row) break;
             const std::string before = sheet.GetCells(1, row);
-            bool toldOfALimit = false;
-            const auto tell = std::exchange(sheet.OnDisplayTip, [&](const std::string& tip) {
-                toldOfALimit |= tip.ends_with(" was taken.");
-            });
             TypeOrPaste(*QApplication::focusWidget(), text.typed);
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-            sheet.OnDisplayTip = tell;
-            EXPECT_TRUE(toldOfALimit ||
+            EXPECT_TRUE(Told().ends_with(sheet.GetCells(1, row) + " was taken.") ||
                         IsWhatWasTyped(text, before.c_str(), sheet.GetCells(1, row).c_str()))
                 << info.RowLabel << ": " << text.typed << " became " << sheet.GetCells(1, row)
                 << ", from " << before;

@@ -1,5 +1,6 @@
 #include "comboup.h"
 #include "DateEdit.h"
+#include "EntryNotices.h"
 #include "PonColorSelFrm.h"
 #include "RangeEdit.h"
 #include "TextBoxes.h"
@@ -66,8 +67,7 @@ TEST(RangeEdit, SaysWhatBecameOfAnEntry) {
                                       {"12;5", "\"12;5\" is not a number: 100 was kept."}}) {
         edit.setText(typed);
         edit.limitToRange();
-        QApplication::processEvents();
-        EXPECT_EQ(QToolTip::text().toStdString(), said);
+        EXPECT_EQ(Told(), said);
     }
 }
 

@@ -1,3 +1,4 @@
+#include "EntryNotices.h"
 #include "PasteKey.h"
 #include "PonGrapHelpUnit.h"
 #include "PonPropInputs.h"
@@ -180,15 +181,30 @@ TEST_F(PropSheetTest, LimitsWhatIsTyped) {
     }
 }
 
-TEST_F(PropSheetTest, TellsOfALimitedValueUntilTheNextKey) {
-    std::string shown;
-    sheet.OnDisplayTip = [&shown](const std::string& tip) { shown = tip; };
-    GoTo(1, Volume);
-    Type("9999");
-    Key(Qt::Key_Tab);
-    EXPECT_EQ(shown, "Out of range: 2000 was taken.");
-    Key(Qt::Key_Tab);
-    EXPECT_EQ(shown, "");
+TEST_F(PropSheetTest, SaysWhatBecameOfAnEntry) {
+    const auto post = sheet.OnPostChange;
+    sheet.OnPostChange = [&](int col, int row, int value, const std::string& text) {
+        post(col, row, value, text);
+        if (row == Volume && value < 300) sheet.SetCellLong(col, row, 300, csNormal);
+        if (row == Phases && text == "2 x") sheet.SetCellString(col, row, "2 4", csNormal);
+    };
+    const struct {
+        int row;
+        const char *typed, *said;
+    } cases[] = {{Volume, "9999", "Out of range: 2000 was taken."},
+                 {Volume, "-5", "Out of range: 300 was taken."}, // by the owner, not by the row
+                 {Volume, "120", "Not possible here: 300 was taken."},
+                 {Volume, "450", ""},
+                 {Volume, "4+5", "\"4+5\" was not taken."},
+                 {Phases, "2 4", ""},
+                 {Phases, "2 x", "\"2 x\" was not taken."},
+                 {Phases, "123456789", "Cut to 8 characters."}};
+    for (const auto& [row, typed, said] : cases) {
+        GoTo(1, row);
+        Type(typed);
+        Key(Qt::Key_Tab);
+        EXPECT_EQ(Told(), said) << typed;
+    }
 }
 
 TEST_F(PropSheetTest, TheFirstClickIntoACellLeavesItsTextSelected) {

@@ -3,6 +3,7 @@
 #include "ClockTimes.h"
 #include "DateEdit.h"
 #include "Dates.h"
+#include "EntryNotices.h"
 #include "FloatEdit.h"
 #include "Folders.h"
 #include "ScriptedPrompts.h"
@@ -19,7 +20,6 @@
 #include <QLineEdit>
 #include <QScrollBar>
 #include <QTest>
-#include <QToolTip>
 
 TEST(FloatEdit, TakesOnlyKeysThatKeepItsTextANumber) {
     const struct {
@@ -212,8 +212,7 @@ TEST(SqlGrid, EditsReachTheDatabaseAndTheCurrentRowFollowsItsId) {
     };
     type("250");
     EXPECT_EQ(grid.Current()->Real("Share"), 12.345) << "beyond the limit";
-    QApplication::processEvents();
-    EXPECT_TRUE(QToolTip::text().endsWith("to 100.00."));
+    EXPECT_TRUE(Told().ends_with("to 100.00."));
     type("100");
     EXPECT_EQ(grid.Current()->Int("ID"), 5);
     EXPECT_EQ(grid.CellText(2, 1), "100.00%");

@@ -1,4 +1,5 @@
 #include "SuiteDialog.h"
+#include "EntryNotices.h"
 #include "FloatEdit.h"
 #include "RangeEdit.h"
 #include <gmock/gmock.h>
@@ -6,7 +7,6 @@
 #include <QDialogButtonBox>
 #include <QPushButton>
 #include <QTest>
-#include <QToolTip>
 #include <QVBoxLayout>
 
 TEST(SuiteDialog, EnterPressesTheDefaultButtonAfterAnotherWasClicked) {
@@ -71,8 +71,7 @@ TEST(SuiteDialog, StaysOpenToSayWhatBecameOfTheLastEntry) {
             QTest::keyClicks(box, "150");
             press();
             EXPECT_TRUE(dialog.isVisible());
-            EXPECT_TRUE(QToolTip::isVisible());
-            EXPECT_THAT(QToolTip::text().toStdString(), testing::HasSubstr("100"));
+            EXPECT_THAT(Told(), testing::HasSubstr("100"));
         }
         press();
         EXPECT_FALSE(dialog.isVisible());
@@ -86,6 +85,11 @@ TEST(SuiteDialog, StaysOpenToSayWhatBecameOfTheLastEntry) {
     QTest::keyClicks(&dialog.range, "150");
     dialog.setAll->setFocus();
     QTest::qWait(1600); // long enough to read it
+    dialog.number.setFocus();
+    QTest::keyClicks(&dialog.number, "150");
+    QTest::keyClick(&dialog.number, Qt::Key_Tab);
+    EXPECT_THAT(Told(), testing::HasSubstr("100"));
+    EXPECT_TRUE(dialog.number.hasFocus());
     QTest::mouseClick(&dialog.Ok(), Qt::LeftButton);
     EXPECT_FALSE(dialog.isVisible());
 }

@@ -281,8 +281,7 @@ bool TPropSheet::viewportEvent(QEvent* event) {
 }
 
 void TPropSheet::DisplayTip() {
-    if (!IsSettingUp() && HasFocus() && OnDisplayTip)
-        OnDisplayTip(mNotice.empty() ? RowInfo(Row()).RowTip : mNotice);
+    if (!IsSettingUp() && HasFocus() && OnDisplayTip) OnDisplayTip(RowInfo(Row()).RowTip);
 }
 
 void TPropSheet::EnterGrid() {

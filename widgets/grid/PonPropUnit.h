@@ -97,10 +97,7 @@ public:
     void CancelInput(); // back to the stored text
     // Forgets what was typed; the refill that must follow opens the cell anew. For an owner that
     // turns to other data, of which the open cell may know nothing.
-    void DropInput() {
-        mInputMode = eInputMode::imNone;
-        mNotice.clear();
-    }
+    void DropInput() { mInputMode = eInputMode::imNone; }
     void Reselect(); // ends a mouse capture that a modal dialog left over
     void SelectColor(int col, int row);
     void CopyBlock() const;
@@ -130,8 +127,7 @@ public:
     std::function<void(int col, int row, std::vector<std::string>& choices)> OnGetStrings;
     std::function<bool(int col, int row, int value)> OnIsInRange;
     std::function<void(const QRect& place, QPainter& canvas, int picture)> OnCopyPic;
-    std::function<void(const std::string& tip)> OnDisplayTip; // or what became of the last entry
-    const std::string& Notice() const { return mNotice; }     // empty: nothing to say of it
+    std::function<void(const std::string& tip)> OnDisplayTip;
     std::function<void()> OnEnterGrid;
     // The choice that a typed character makes of the present one, where the owner draws them.
     std::function<std::optional<int>(int col, int row, int choice, char character)> OnChoiceKey;
@@ -193,7 +189,9 @@ private:
     QRect LongStringCellRect(int col, int row) const;
 
     void EnterText(int col, int row, std::string text, const std::string& calculated);
-    void EnterChoice(int col, int row, const std::string& text, int choice);
+    void PostValue(int col, int row, const std::string& text, int value);
+    void Refuse(int col, int row, const std::string& typed);
+    void Tell(int col, int row, const std::string& notice); // what became of an entry
     std::string CopiedText(int col, int row) const;
     void PasteCell(int col, int row, const std::string& text);
     std::optional<int> TypedChoice(int col, int row, const std::string& text) const;
@@ -221,7 +219,6 @@ private:
     std::string mOpenedText;    // what the control showed when it opened
     int mOpenedChoice = -1;
     std::string mCalcedVal; // the calculated value under edit; empty when it was overridden before
-    std::string mNotice;    // what became of the last entry; shown in place of the tip
     QPoint mWheeledAt;      // where the pointer was when the wheel last moved the sheet
 
     int nSetup = 0, FPicHeight = 0;

@@ -1,5 +1,6 @@
 #include "ActivityLog.h"
 #include "CellBlock.h"
+#include "EntryNotice.h"
 #include "NumberInput.h"
 #include "PonColorSelFrm.h"
 #include "PonGrapHelpUnit.h"
@@ -13,6 +14,8 @@
 #include <QMouseEvent>
 #include <QScreen>
 #include <QWheelEvent>
+#include <ranges>
+#include <string_view>
 
 namespace {
 
@@ -48,6 +51,12 @@ std::optional<std::string> NumberFor(const TRowInfo& info, const std::string& te
 bool IsShownAs(const std::string& typed, const std::string& shown, int decimals) {
     const double apart = std::abs(StrToFloatLoose(typed) - StrToFloatLoose(shown));
     return apart * std::pow(10, decimals) < 0.5001;
+}
+
+// "2,4" may be stored as "2 4".
+bool HasSameWords(const std::string& a, const std::string& b) {
+    const auto letters = std::views::filter([](char letter) { return !strchr(" ,+", letter); });
+    return std::ranges::equal(a | letters, b | letters);
 }
 
 } // namespace
@@ -226,7 +235,7 @@ void TPropSheet::PostInput() {
         const TInplaceCombo& combo = mode == imComboEx ? *FInplaceComboOD : *FInplaceCombo;
         const int choice = combo.currentIndex();
         if (choice == mOpenedChoice || choice < 0) return;
-        EnterChoice(col, row, StoredText(combo.currentText()), mode == imComboDyn ? 0 : choice);
+        PostValue(col, row, StoredText(combo.currentText()), mode == imComboDyn ? 0 : choice);
     }
     // The control now shows what became of the value, even when the owner filled nothing anew.
     if (mInputMode == mode && inpCol == col && inpRow == row && Col() == col && Row() == row)
@@ -234,56 +243,54 @@ void TPropSheet::PostInput() {
 }
 
 void TPropSheet::EnterText(int col, int row, std::string text, const std::string& calculated) {
-    const TRowInfo& info = RowInfo(row);
-    int value = 0;
-    if (IsTextRow(info.RowType)) {
-        if (static_cast<int>(text.size()) > info.lMax) {
+    const TRowInfo info = RowInfo(row); // a copy: the owner may fill the sheet anew
+    const std::string before = GetCells(col, row);
+    const auto taken = [&] {
+        const bool sameRow =
+            col < ColCount() && row < RowCount() && RowInfo(row).RowLabel == info.RowLabel;
+        return sameRow ? GetCells(col, row) : std::string();
+    };
+    if (!IsNumberRow(info.RowType)) {
+        if (IsTextRow(info.RowType) && static_cast<int>(text.size()) > info.lMax) {
             text.resize(std::max(info.lMax, 0));
-            mNotice = "Cut to " + IntToAnsiStr(info.lMax) + " characters.";
-            QApplication::beep();
+            Tell(col, row, "Cut to " + IntToAnsiStr(info.lMax) + " characters.");
         }
-    } else if (IsNumberRow(info.RowType)) {
-        if (text.empty() && (info.bMinMaxRed || IsOverrideRow(info.RowType))) {
-            if (OnRevert) OnRevert(col, row, 0, {});
-            return;
-        }
-        if (IsOverrideRow(info.RowType) && text == calculated) return;
-        if (text.empty()) { // means 0, where the row takes it
-            if (info.lMin > 0 || info.lMax < 0) return QApplication::beep();
-        } else {
-            const auto number = NumberFor(info, text);
-            if (!number) {
-                mNotice = '"' + text + "\" is not a number.";
-                return QApplication::beep();
-            }
-            text = *number;
-        }
-        if (info.RowType == riPercentOK && text.find('%') != std::string::npos) {
-            value = StrToFixed(text, info.nDecimals);
-        } else {
-            value = StrToFixed(text, info.nDecimals, info.lMin, true, info.lMax);
-            const std::string stored = FixedToStr(value, info.nDecimals);
-            if (value != StrToFixed(text, info.nDecimals))
-                mNotice = "Out of range: " + stored + " was taken.";
-            if (info.RowType != riPercentOK) text = stored;
-        }
+        PostValue(col, row, text, 0);
+        if (taken() == before && !HasSameWords(text, before)) Refuse(col, row, text);
+        return;
     }
-    if (text == GetCells(col, row)) return;
-    const TRowInfo entered = info; // the owner may fill the sheet anew
-    SetCells(col, row, text);
-    if (OnPostChange) OnPostChange(col, row, value, text);
-    if (!IsNumberRow(entered.RowType) || text.ends_with('%') || !mNotice.empty()) return;
-    const bool sameRow = col < ColCount() && row < RowCount() &&
-                         RowInfo(row).RowLabel == entered.RowLabel && !GetCells(col, row).empty();
-    if (!sameRow || IsShownAs(text, GetCells(col, row), entered.nDecimals)) return;
-    mNotice = "Not possible here: " + GetCells(col, row) + " was taken.";
-    QApplication::beep();
+    if (text.empty() && (info.bMinMaxRed || IsOverrideRow(info.RowType))) {
+        if (OnRevert) OnRevert(col, row, 0, {});
+        return;
+    }
+    if (IsOverrideRow(info.RowType) && text == calculated) return;
+    const bool isZero = text.empty() && info.lMin <= 0 && info.lMax >= 0;
+    const auto number = isZero ? "0" : NumberFor(info, text);
+    if (!number) return Refuse(col, row, text);
+
+    const bool share = number->ends_with('%');
+    const int typed = StrToFixed(*number, info.nDecimals),
+              limited = share ? typed : std::clamp(typed, info.lMin, info.lMax);
+    PostValue(col, row, info.RowType == riPercentOK ? *number : FixedToStr(limited, info.nDecimals),
+              limited);
+    const std::string now = taken();
+    if (!share && !now.empty() && !IsShownAs(*number, now, info.nDecimals))
+        Tell(col, row,
+             (limited == typed ? "Not possible here: " : "Out of range: ") + now + " was taken.");
 }
 
-void TPropSheet::EnterChoice(int col, int row, const std::string& text, int choice) {
+void TPropSheet::Refuse(int col, int row, const std::string& typed) {
+    TellRefused(*viewport(), ShownText(typed), CellRect(col, row));
+}
+
+void TPropSheet::Tell(int col, int row, const std::string& notice) {
+    TellOfEntry(*viewport(), ShownText(notice), CellRect(col, row));
+}
+
+void TPropSheet::PostValue(int col, int row, const std::string& text, int value) {
     if (text == GetCells(col, row)) return;
     SetCells(col, row, text);
-    if (OnPostChange) OnPostChange(col, row, choice, text);
+    if (OnPostChange) OnPostChange(col, row, value, text);
 }
 
 bool TPropSheet::EditorAcceptsKey(char character) {
@@ -323,7 +330,6 @@ void TPropSheet::keyPressEvent(QKeyEvent* event) {
 }
 
 bool TPropSheet::KeyDown(uint16_t key, Shift shift) {
-    mNotice.clear();
     const bool ctrl = shift.testFlag(Qt::ControlModifier), alt = shift.testFlag(Qt::AltModifier);
     if (key == Key::Enter) {
         if (ctrl || alt) return false;
@@ -423,8 +429,8 @@ void TPropSheet::PasteCell(int col, int row, const std::string& text) {
     const TRowInfo& info = RowInfo(row);
     const auto choose = [&](const std::vector<std::string>& choices, bool dynamic) {
         const auto chosen = std::find(choices.begin(), choices.end(), text);
-        if (chosen != choices.end())
-            EnterChoice(col, row, text, dynamic ? 0 : static_cast<int>(chosen - choices.begin()));
+        if (chosen == choices.end()) return Refuse(col, row, text);
+        PostValue(col, row, text, dynamic ? 0 : static_cast<int>(chosen - choices.begin()));
     };
     switch (info.RowType) {
     case riCombo: return choose(info.ComboValues, false);
@@ -435,13 +441,13 @@ void TPropSheet::PasteCell(int col, int row, const std::string& text) {
     }
     case riComboEx:
         if (const std::optional<int> choice = TypedChoice(col, row, text))
-            EnterChoice(col, row, IntToAnsiStr(*choice), *choice);
-        return;
+            return PostValue(col, row, IntToAnsiStr(*choice), *choice);
+        return Refuse(col, row, text);
     case riCheck: // "0" or "1", as copied: the rest of a column of numbers ticks nothing
         if ((text == "0" || text == "1") && (text == "1") != (getCellLong(col, row) != 0))
             PressCell(col, row);
         return;
-    case riColor: return EnterChoice(col, row, text, StrToIntLoose(text));
+    case riColor: return PostValue(col, row, text, StrToIntLoose(text));
     case riOutput:
     case riDisabled:
     case riComboEdit:
@@ -478,7 +484,6 @@ bool TPropSheet::SelectByHeader(TGridCoord cell) {
 }
 
 void TPropSheet::MouseDown(QMouseEvent& event) {
-    mNotice.clear();
     const QPoint at = event.position().toPoint();
     const TGridCoord cell = MouseCoord(at.x(), at.y());
     const bool left = event.button() == Qt::LeftButton,
@@ -551,5 +556,5 @@ void TPropSheet::SelectColor(int col, int row) {
     if (screen() && at.x() + picker.width() > screen()->geometry().right())
         at.setX(viewport()->mapToGlobal(cell.topLeft()).x() - picker.width());
     Colour colour = getCellLong(col, row);
-    if (picker.Show2(colour, go25x48, at)) EnterChoice(col, row, IntToAnsiStr(colour), colour);
+    if (picker.Show2(colour, go25x48, at)) PostValue(col, row, IntToAnsiStr(colour), colour);
 }

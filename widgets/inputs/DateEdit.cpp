@@ -1,9 +1,9 @@
 #include "DateEdit.h"
 #include "ClockTimes.h"
 #include "Dates.h"
+#include "EntryNotice.h"
 #include "NumberInput.h"
 #include "StoredText.h"
-#include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QRegularExpression>
@@ -21,7 +21,7 @@ void MomentEdit::Take() {
     if (read.isValid() && read >= minimumDateTime() && read <= maximumDateTime())
         setDateTime(read);
     else
-        QApplication::beep();
+        TellRefused(*this, typed);
     lineEdit()->setText(textFromDateTime(dateTime()));
 }
 

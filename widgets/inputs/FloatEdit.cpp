@@ -1,5 +1,6 @@
 #include "FloatEdit.h"
 #include "CommonExceptionsUnit.h"
+#include "EntryNotice.h"
 #include "NumberInput.h"
 #include <cmath>
 #include <QApplication>
@@ -79,9 +80,8 @@ bool TFloatEdit::Check() {
     if (text().isEmpty() || text() == "-") setText("0");
     const auto number = Typed();
     if (number && Rounded(*number) >= Fmin && Rounded(*number) <= Fmax) return true;
-    QApplication::beep();
-    TellBelow(*this, QString("Please enter a number from %1 to %2.")
-                         .arg(ShownNumber(Fmin, Fdigits), ShownNumber(Fmax, Fdigits)));
+    TellOfEntry(*this, QString("Please enter a number from %1 to %2.")
+                           .arg(ShownNumber(Fmin, Fdigits), ShownNumber(Fmax, Fdigits)));
     SetValue(Foldval);
     return false;
 }

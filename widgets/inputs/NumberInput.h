@@ -1,4 +1,5 @@
 #pragma once
+#include <cmath>
 #include <functional>
 #include <optional>
 #include <QString>
@@ -6,7 +7,6 @@
 
 class QFocusEvent;
 class QLineEdit;
-class QWidget;
 
 QChar ShownPoint();                              // before the decimals, in this program's windows
 QString ShownNumber(double value, int decimals); // with all its decimals and without groups
@@ -23,11 +23,5 @@ void KeepReadable(QLineEdit& edit, std::function<std::optional<QString>(const QS
 // leaving nor an entering: the user goes on where he was.
 bool ChangesBox(const QFocusEvent& event);
 
-// Says below a box what became of its entry, also when the user has gone on to the next one.
-void TellBelow(QWidget& box, const QString& text);
-// Says again what a box of the window has just told, where its user pressed a button at once and
-// can't have read it. False: there is nothing.
-bool TellAgainIn(const QWidget& window);
-
 // For numbers, which are then shown with "." and at most so many decimals.
-void KeepNumberIn(QLineEdit& edit, int decimals);
+void KeepNumberIn(QLineEdit& edit, int decimals, double least = -HUGE_VAL, double most = HUGE_VAL);

@@ -1,9 +1,9 @@
 #include "RangeEdit.h"
+#include "EntryNotice.h"
 #include "KeyCodes.h"
 #include "NumberInput.h"
 #include "NumberTexts.h"
 #include "StoredText.h"
-#include <QApplication>
 #include <QKeyEvent>
 
 TRangeEdit::TRangeEdit(QWidget* parent) : QLineEdit(parent) {
@@ -59,14 +59,13 @@ void TRangeEdit::limitToRange() {
     if (text() == "multiple") return; // several objects with different values
     if (text().isEmpty() && HasDefault()) SetValue(FDefaultValue);
     const int typed = GetValue(), limited = OutputValue();
-    if (!Typed() || (limited != typed && FBeep)) QApplication::beep();
     const QString entry = text();
     const bool isNumber = Typed().has_value();
     SetValue(limited);
     if (!isNumber)
-        TellBelow(*this, QString("\"%1\" is not a number: %2 was kept.").arg(entry, text()));
+        TellOfEntry(*this, QString("\"%1\" is not a number: %2 was kept.").arg(entry, text()));
     else if (limited != typed)
-        TellBelow(*this, QString("Out of range: %1 was taken.").arg(text()));
+        TellOfEntry(*this, QString("Out of range: %1 was taken.").arg(text()));
 }
 
 void TRangeEdit::keyPressEvent(QKeyEvent* event) {

@@ -18,7 +18,6 @@ public:
     void SetRange(int minimum, int maximum);
     void SetDecimal(int decimals);
     void SetDefaultValue(int value);
-    void SetBeep(bool beep) { FBeep = beep; }
 
     int GetValue() const; // as typed, whatever the range; the last one for what is no number
     void SetValue(int value);
@@ -36,5 +35,4 @@ private:
 
     int FValue = 0; // the last one that was set or taken
     int FMinimum = 0, FMaximum = 0, FDecimal = 0, FDefaultValue = kNoDefault;
-    bool FBeep = false;
 };

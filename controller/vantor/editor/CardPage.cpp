@@ -29,8 +29,8 @@ QGridLayout* ChannelGrid(QGroupBox* group, int firstChannel) {
 } // namespace
 
 CardPage::CardPage() : intersection(new QLineEdit("0")), load(new QPushButton("Load...")) {
-    intersection->setValidator(
-        new QRegularExpressionValidator(QRegularExpression("[0-9]{0,9}"), this));
+    intersection->setValidator( // a copied cell brings its line break
+        new QRegularExpressionValidator(QRegularExpression("[0-9]{0,9}\\s*"), this));
     intersection->setMaximumWidth(fontMetrics().horizontalAdvance(QString(12, '0')));
     load->setToolTip("Show the card of this intersection");
     connect(load, &QPushButton::clicked, this, &CardPage::Load);

@@ -120,7 +120,7 @@ QWidget* TOptCycleWnd::BuildWeighting() {
         connect(other, &QRadioButton::clicked, edtRefPhase, &QLineEdit::clear);
     connect(optRefPhase, &QRadioButton::clicked, this, [this] { edtRefPhase->setText("1.0"); });
     connect(edtRefPhase, &QLineEdit::textEdited, this, [this] { optRefPhase->setChecked(true); });
-    KeepNumberIn(*edtRefPhase, 1);
+    KeepNumberIn(*edtRefPhase, 1, 0.1, 5);
     connect(edtRefPhase, &QLineEdit::editingFinished, this, [this] {
         if (optRefPhase->isChecked())
             edtRefPhase->setText(

@@ -175,14 +175,7 @@ QWidget* TNetSettings::BuildEmissions() {
         edit->setObjectName(factor.name);
         edit->setAlignment(Qt::AlignRight);
         edit->setFixedWidth(kNumberWidth);
-        KeepNumberIn(*edit, kFactorDecimals);
-        connect(edit, &QLineEdit::editingFinished, this, [edit] {
-            const double typed = edit->text().toDouble();
-            const double limited = std::clamp(typed, 0.0, kLargestFactor);
-            if (limited == typed) return;
-            edit->setText(ShownFactor(limited));
-            TellBelow(*edit, "Out of range: " + edit->text() + " was taken.");
-        });
+        KeepNumberIn(*edit, kFactorDecimals, 0, kLargestFactor);
         auto* label = new QLabel(factor.caption);
         label->setMinimumWidth(kNumberWidth + 20);
         form->addRow(label, edit);

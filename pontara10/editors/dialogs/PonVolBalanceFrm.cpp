@@ -69,7 +69,7 @@ void SetFlow(Cell c, int source, int volume) {
 
 void SetMidblockVolume(Cell c, int volume) {
     const int leaving = std::max(c.approach->ApproachExitVolume(false), 1);
-    if (volume > leaving) return QApplication::beep();
+    if (volume > leaving) return;
     c.approach->SetData(MulDiv(volume, 100, leaving), itMidBlock);
 }
 

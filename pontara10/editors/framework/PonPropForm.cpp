@@ -375,6 +375,5 @@ void TPropForm::DrawLanesAndSharingItem(QPainter& canvas, int col, int item, con
 
 void TPropForm::DisplayTip(const std::string& tip) {
     const std::string& error = (mOwnerSheet ? *mOwnerSheet : *this).mPropFormError;
-    const bool isNotice = !mPropSheet->Notice().empty(); // of what became of an entry
-    error.empty() || isNotice ? Main.DoSetStatus(tip, 0) : Main.DoSetStatus(error, clRed);
+    error.empty() ? Main.DoSetStatus(tip, 0) : Main.DoSetStatus(error, clRed);
 }

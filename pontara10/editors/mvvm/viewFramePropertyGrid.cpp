@@ -75,8 +75,7 @@ TFramePropertyGrid::TFramePropertyGrid(IMainWindow& main, QWidget* parent)
     };
     OnDisplayTip = [this](const std::string& tip) {
         const std::string refusal = fviewModelBaseGrid ? fviewModelBaseGrid->fRefusal : "";
-        refusal.empty() || !Notice().empty() ? Main.DoSetStatus(tip, clBlack)
-                                             : Main.DoSetStatus(refusal, clRed);
+        refusal.empty() ? Main.DoSetStatus(tip, clBlack) : Main.DoSetStatus(refusal, clRed);
     };
     OnPasteBlock = [this](const std::function<void()>& paste) {
         if (!fviewModelBaseGrid || !fviewModelBaseGrid->fNetwork) return;

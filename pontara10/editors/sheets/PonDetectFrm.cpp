@@ -9,7 +9,6 @@
 #include "PonNetworkSUnit.h"
 #include "Prompts.h"
 #include "SignalRows.h"
-#include <QApplication>
 
 namespace {
 
@@ -43,7 +42,7 @@ void StoreChannels(Cell c, int detector, std::string text) {
         valid = channel <= kHighest && count < kMost;
         if (valid) channels[count++] = static_cast<uint8_t>(channel);
     }
-    if (!valid) return QApplication::beep();
+    if (!valid) return;
     auto& stored = c.group->mLaneGroupDetects[detector - 1].channels;
     if (std::ranges::equal(channels, stored)) return;
     const NodeEdit edit(*c.node, dirLane);

@@ -2,7 +2,6 @@
 #include "ActivityLog.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNodeSUnit.h"
-#include <QApplication>
 
 std::vector<std::string> TurnTypeChoices(int movement) {
     if (movement >= LN_RIGHT_TURN)
@@ -48,7 +47,6 @@ bool ReadPhaseList(const std::string& text, std::span<int32_t> phases) {
             word.size() <= 2 && word.find_first_not_of("0123456789") == std::string::npos;
         if (number ? StrToIntLoose(word) <= kMaxPhaseId : begins("Free") || begins("None"))
             continue;
-        QApplication::beep();
         return false;
     }
     StrToPhaseList(text, phases);

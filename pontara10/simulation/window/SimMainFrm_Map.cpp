@@ -1,4 +1,5 @@
 #include "CommonExceptionsUnit.h"
+#include "EntryNotice.h"
 #include "InfoBoxList.h"
 #include "MapPainting.h"
 #include "NumberInput.h"
@@ -13,7 +14,6 @@
 #include "SimVehInfoFrm.h"
 #include "StoredText.h"
 #include "WaitCursor.h"
-#include <QApplication>
 #include <QLabel>
 #include <QScopeGuard>
 #include <QWheelEvent>
@@ -126,7 +126,7 @@ void TQL7FrameWnd::ZoomScaleClick() {
                                   : "Scale Map.  Enter Number of Feet per Inch";
     if (!Prompts().Input(kSimulationTitle, question, text)) return;
     const auto typed = TypedNumber(ShownText(text), metric);
-    if (!typed) return QApplication::beep();
+    if (!typed) return TellRefused(*MapPanel1, ShownText(text));
     const int perInch =
         metric ? StrToFixed(*typed, 1, 15, false, 36000) : StrToFixed(*typed, 0, 5, false, 12000);
     MapPanel1->DoZoomScale(perInch * 2 / 5);

@@ -1,0 +1,13 @@
+#pragma once
+#include <memory>
+#include <QApplication>
+#include <QLabel>
+
+// What a box of the suite has said of what was typed into it, once.
+inline std::string Told() {
+    QApplication::processEvents();
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (window->objectName() == "EntryNotice" && window->isVisible())
+            return std::unique_ptr<QLabel>(static_cast<QLabel*>(window))->text().toStdString();
+    return {};
+}
