@@ -226,7 +226,10 @@ TEST_F(Scheduler, ARunOfSeveralThatIsRecordedAnewStaysItself) {
 }
 
 TEST_F(Scheduler, RunsSideBySideEqualThoseMadeOneAfterTheOther) {
-    BuildCrossing();
+    Build([](NetworkBuilder& builder, TCNetwork& made) {
+        Crossing(builder, made);
+        builder.Approach(300, "EB").GetLaneGroup(LN_RIGHT_TURN)->mLaneGroupConflictPeds = 900;
+    });
     Schedule(20, 40);
     scheduler.mToRecord3d = true;
     const auto record = [&](int runs, int first) {

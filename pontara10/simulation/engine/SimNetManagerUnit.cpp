@@ -145,6 +145,7 @@ void SIM_NetworkTerrain::ClearVehs() {
     for (TNode* node : Nodes()) {
         node->ClearNodeLinksVehLists();
         node->ClearPeds();
+        for (TLink* link : node->Links()) link->mPedestrians.ForgetIds();
     }
     bValidLinks = true;
 }

@@ -16,7 +16,7 @@ constexpr int kPedestrianColour = 12; // among the vehicles' colours
 } // namespace
 
 LinkPedestrians::LinkPedestrians(SimContext& sim, const ::TLink& link) : mSim(sim), mLink(link) {
-    for (auto& ids : mLinkPedestrianIndex) ids.fill(-1);
+    ForgetIds();
 }
 
 // ---- walking ----

@@ -34,6 +34,9 @@ public:
         mPedestrianIsReady = mPedestrianIsWaiting = {};
     }
     void SetPedestrianReadiness();
+    void ForgetIds() { // of the last run's 3D graphics file
+        for (auto& ids : mLinkPedestrianIndex) ids.fill(-1);
+    }
 
     // From now until the lane is entered and free again: less than 0 for what has passed, both -1
     // for nobody.
