@@ -30,11 +30,18 @@ DownLaneVehicles::Vehicle DownLaneVehicles::GetDownLaneList(double position) con
 
 // ---- the link ----
 
+// From the stop bar back to where an island begins
+static int IslandToStopBar(const ::TLink& drawn) {
+    if (!drawn.mBuiltOutgoingRTIsland) return 0;
+    const LineInfo exit = drawn.GetLinkExitLine();
+    return exit.length - PointToStation(exit, drawn.mRTOutStartLeftPoint).station;
+}
+
 TLink::TLink(SimContext& context, TNode& owner, ::TLink& drawn)
     : mInputLinkLength(drawn.mInputLinkLength), mLinkNodeId(drawn.mLinkNodeId),
       mLinkApproachId(drawn.mLinkApproachId), mLinkLanesNumberAtExit(drawn.mLinkLanesNumberAtExit),
       mLinkExitToNode(drawn.mLinkExitToNode), mDownRTIToNodeDist(drawn.mDownRTIToNodeDist),
-      mUpNodeToRTIDist(drawn.mUpNodeToRTIDist), RTSplitDist(drawn.RTSplitDist),
+      mUpNodeToRTIDist(drawn.mUpNodeToRTIDist), RTSplitDist(IslandToStopBar(drawn)),
       mExitingCircle(drawn.mExitingCircle), mBuiltOutgoingRTIsland(drawn.mBuiltOutgoingRTIsland),
       road(drawn), node(owner), sim(context),
       mLaneTraffic(static_cast<std::size_t>(drawn.mLinkLanesNumberAtExit)),

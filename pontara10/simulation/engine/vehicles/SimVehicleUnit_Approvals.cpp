@@ -469,8 +469,7 @@ void TVehicle::ReportNodePathTime(int step) const {
 }
 
 void TVehicle::ReportPathPercCleared() const {
-    TIntersection* node = IntersectionAtEndOf(PathSource());
-    if (node && !InDirectionToRTI(1))
+    if (TIntersection* node = IntersectionAtEndOf(PathSource()))
         node->mGaps.UpdatePathPercCleared(CurNodePathSourceAppId(), CurNodePathDirection(),
                                           CurNodePathPercCleared());
 }

@@ -28,15 +28,20 @@ void TVehicle::AddToDownLaneList() {
     if (mVehFlags.Has(VF_MERGE_RIGHT)) link.mLanesWantingRight |= 1u << mCurLaneId;
 
     const double keptClear = Rear() - motion.STANDSTILL_GAP;
-    if (const TNodePathCurve* path = mCurNodePath) {
-        // who stands at the end of a queue may reach back into the node a little
-        const int tolerated = mVehSpeed == 0 ? motion.STANDSTILL_GAP : 0;
-        if (Rear() > -path->mNodePathExitToLaneEntry - tolerated) return;
-        PathSource().AddDownLaneList(path->mSourceLaneId,
-                                     {.position = path->mSourceLaneEntryToDestLaneEntry + keptClear,
-                                      .speed = mVehSpeed,
-                                      .onIsland = OnRTIPathLane(),
-                                      .id = mVehicleId});
+    // who stands at the end of a queue may reach back into the node a little
+    const int tolerated = mVehSpeed == 0 ? motion.STANDSTILL_GAP : 0;
+    if (const TNodePathCurve* path = mCurNodePath;
+        path && Rear() <= -path->mNodePathExitToLaneEntry - tolerated) {
+        const int toEntry = path->mSourceLaneEntryToDestLaneEntry;
+        // Round an island it is in nobody's way beyond the stop bar, unless another street lies
+        // between.
+        if (mIslandPath && CurNodePathDirection() == LN_RIGHT_TURN &&
+            toEntry + Rear() > PathSource().mInputLinkLength)
+            return;
+        PathSource().AddDownLaneList(path->mSourceLaneId, {.position = toEntry + keptClear,
+                                                           .speed = mVehSpeed,
+                                                           .onIsland = OnRTIPathLane(),
+                                                           .id = mVehicleId});
     } else if (link.mBuiltOutgoingRTIsland && !InDirectionToRTI(1)) {
         // it may stand where the island's way branches off
         const double toNode = link.DistanceToPathCurveEntry(mCurLaneId, false, Rear());
