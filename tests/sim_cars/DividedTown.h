@@ -94,4 +94,35 @@ private:
     }
 };
 
+// Only the main street is drawn as two. The side street has a lane each way, and hardly room for a
+// car between the signals.
+struct Boulevard {
+    int apart;      // feet
+    int main, side; // vehicles an hour each way
+
+    void operator()(NetworkBuilder& builder, TCNetwork&) const {
+        for (const int carriageway : {1, 2}) {
+            const int y = (carriageway - 1) * apart, start = carriageway == 1 ? -1500 : 1500;
+            builder.Signal(carriageway, 0, y);
+            builder.External(10 * carriageway, start, y);
+            builder.External(10 * carriageway + 1, -start, y);
+            builder.Street("Boulevard", 35, {10 * carriageway, carriageway, 10 * carriageway + 1});
+        }
+        builder.External(31, 0, -1000);
+        builder.External(32, 0, 1000);
+        builder.Street("Side Street", 30, {31, 1, 2, 32});
+        builder.Connect();
+        const int turns = side / 4;
+        for (const auto& [node, along, against, in, out] :
+             {std::tuple{1, "EB", "WB", "NB", "SB"}, {2, "WB", "EB", "SB", "NB"}}) {
+            builder.Leg(node, along, {0, turns, true}, {2, main}, {0, turns, true});
+            builder.Leg(node, against, {0, 0}, {0, 0}, {0, 0});
+            builder.Leg(node, in, {0, 0}, {1, side}, {0, turns, true});
+            builder.Leg(node, out, {0, turns, true}, {1, side}, {0, 0});
+            builder.Timing(node, PRETIMED_CONTROLLER_TYPE, 0, {{2, 45}, {4, 30}, {6, 45}, {8, 30}});
+        }
+        builder.ShareController({1, 2});
+    }
+};
+
 } // namespace quillon

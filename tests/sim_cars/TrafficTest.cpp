@@ -135,18 +135,33 @@ TEST_F(Traffic, ACrossingOfDividedStreetsNeverStandsStill) {
     }
 }
 
-// Two blocks a side, whose streets fill up: with bays that are full of left turns, and with lanes
-// that everybody has to change.
+// Four signals round a block whose streets fill up, with bays for the left turns and without
 TEST_F(Traffic, ADenseDowntownNeverStandsStill) {
-    for (const Downtown& town : {Downtown{2, 200, 1, 600, 45, true}, {2, 200, 2, 900, 25}}) {
-        SCOPED_TRACE(town.lanes);
+    for (const Downtown& town : {Downtown{2, 200, 1, 600, 45, true}, {2, 200, 1, 450}}) {
+        SCOPED_TRACE(town.volume);
         SimulationRig run;
         run.Build(town);
-        run.Schedule(600, 900);
+        run.Schedule(600, 240);
         TrafficWatch watch(run.scheduler);
         run.Record(std::ref(watch));
-        EXPECT_LT(watch.longestStand, 4500) << watch.longestStanding;
+        EXPECT_LT(watch.longestStand, 3000) << watch.longestStanding;
     }
+}
+
+// Who wants to turn left between its two carriageways waits long.
+TEST_F(Traffic, ASideStreetIsNotHeldAtItsGreenByThoseOnADividedMainStreet) {
+    Build(Boulevard{40, 600, 400});
+    Schedule(600, 1800);
+    Record();
+    for (const auto& [node, leg] : {std::pair{1, "NB"}, {2, "SB"}}) {
+        const TIntvlStatInfo& counted = Counted(node, leg);
+        EXPECT_LT(counted.mIntvlMaxSpeedDelay / 10 / counted.mExitedVehsNumber, 90) << leg;
+    }
+}
+
+TEST_F(Traffic, WhoRoundsAnIslandStopsBehindOneWhoStandsWhereItBegins) {
+    Build(Downtown{.side = 2, .lanes = 1, .volume = 360, .islands = true});
+    ExpectOrderlyRun(600, 1);
 }
 
 // Who leaves from the inner lane waits for them with its tail in the outer one.

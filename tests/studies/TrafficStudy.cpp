@@ -1,9 +1,11 @@
 // Drives a network for hours and prints what its roads carried, who met whom and who stood longest:
 //     traffic_study NETWORK.pon [HOURS [SEED]]
 //     traffic_study roundabout LANES VEHICLES-AN-HOUR PEDESTRIANS-AN-HOUR [HOURS [SEED]]
+//     traffic_study boulevard FEET VEHICLES-ALONG VEHICLES-ACROSS [HOURS [SEED]]
 //     traffic_study divided FEET VEHICLES-A-LEG CONTROL [HOURS [SEED [CROSSINGS-A-SIDE]]]
-//     traffic_study downtown SIDE FEET LANES VEHICLES-A-LEG LEFT-PERCENT BAYS ISLANDS [HOURS
-//     [SEED]] traffic_study drawn NUMBER [HOURS [SEED]]      any town, drawn at random
+//     traffic_study downtown SIDE FEET LANES VEHICLES-A-LEG LEFT-PERCENT BAYS ISLANDS
+//         [HOURS [SEED [CONTROL]]]
+//     traffic_study drawn NUMBER [HOURS [SEED]]      any town, drawn at random
 // CONTROL is one of DividedTown.h. It takes the programs' data files, so build these first.
 #include "Downtown.h"
 #include "Folders.h"
@@ -123,12 +125,15 @@ int main(int count, char** arguments) {
     } else if (what == "row") {
         BuildRow(run, whole(2, 250), whole(3, 900));
         first = 4;
+    } else if (what == "boulevard") {
+        run.Build(Boulevard{whole(2, 60), whole(3, 800), whole(4, 200)});
+
     } else if (what == "divided") {
         run.Build(DividedTown{whole(2, 40), whole(3, 300), DividedTown::Control(whole(4, 0)),
                               whole(7, 2), whole(7, 2)});
     } else if (what == "downtown") {
         run.Build(Downtown{whole(2, 5), whole(3, 250), whole(4, 2), whole(5, 720), whole(6, 17),
-                           whole(7, 0) != 0, whole(8, 0) != 0});
+                           whole(7, 0) != 0, whole(8, 0) != 0, DividedTown::Control(whole(11, 1))});
         first = 9;
     } else if (what == "drawn") {
         BuildDrawn(run, unsigned(whole(2, 1)));

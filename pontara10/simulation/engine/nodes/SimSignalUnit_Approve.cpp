@@ -29,7 +29,7 @@ public:
             const TVehInfo entry = link.mApprovedVehList.GetListVehInfo(i);
             if (entry.mVehRouteStep < 1 || !shown.Holds(entry.mVehDirection)) continue;
             if (TVehicle& veh = node.Vehicle(entry);
-                StopsNow(veh, veh.mDistToStopBar[entry.mVehRouteStep], entry.mVehDirection))
+                StopsNow(veh, DistanceToCrossing(veh, entry.mVehRouteStep), entry.mVehDirection))
                 veh.UnApprove(entry.mVehRouteStep);
         }
     }
@@ -56,6 +56,12 @@ private:
         int step;
         DirectionEnum movement;
     };
+
+    // Between two lights there is hardly room: who is in there, or can't stop before, drives out.
+    static double DistanceToCrossing(const TVehicle& veh, int step) {
+        while (step > 0 && veh.mVehRouteLinks[step]->mIsInsideCrossing) --step;
+        return step > 0 ? veh.mDistToStopBar[step] : 0;
+    }
 
     bool StopsNow(const TVehicle& veh, double distance, DirectionEnum movement) const {
         const SIM_TrafficSignalEnum signal = shown[movement];

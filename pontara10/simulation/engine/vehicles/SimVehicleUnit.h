@@ -373,7 +373,6 @@ private:
     void WithdrawApprovals(sVehFlags& flags, int step);
     double RearWhenHeld(const RoutePosition& at) const;
     bool IsHeldBefore(const TNodePathCurve& path, int step) const;
-    bool FollowsOneHeldInNode() const;
     enum class Room { IsThere, IsTaken, StreetIsFull }; // behind the crossing
     Room AskForRoom(int step);
     void WaitAtLine(Room room);

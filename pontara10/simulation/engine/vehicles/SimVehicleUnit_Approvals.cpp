@@ -85,14 +85,18 @@ void TVehicle::CheckLeadersApproval(int step, double point) {
     }
 }
 
-// ---- where a vehicle may stop ----
+// ---- who may enter a node, and who goes first ----
 //
-// A vehicle enters a node if it may stand beyond it without being in anybody's way: on a street,
-// behind those who will stop there. Where streets are drawn as two, or stop signs follow each other
-// closely, several nodes are one crossing, and on the short links inside it everybody may be in the
-// way. So whoever enters that has its place on each link up to the first one behind it, and those
-// inside can pass one another wherever signs and signals hold them. Then nobody inside waits for
-// anybody else inside, and the way out is free.
+// Who may stand beyond it without being in anybody's way: on a street, behind those who will stop
+// there. Where streets are drawn as two, or stop signs follow each other closely, several nodes are
+// one crossing, and on the short links inside it everybody may be in the way. So whoever enters
+// that has its place on each link up to the first one behind it, and those inside can pass one
+// another wherever signs and signals hold them. Then nobody inside waits for anybody else inside,
+// and the way out is free.
+//
+// Who has waited for two minutes goes first, the longest one before the others: the next place in
+// its street is kept for it, also while it has red, and the next turn in a crossing while it has
+// not. Who stands before a full street takes another way after a minute, if its lane has one.
 
 double TVehicle::RearWhenHeld(const RoutePosition& at) const {
     return at.link->DistanceToPathCurveEntry(at.lane, false, 0) - motion.gStopZoneDist - mVehLength;
@@ -106,21 +110,6 @@ bool TVehicle::IsHeldBefore(const TNodePathCurve& path, int step) const {
            held.curve->mSourceLaneEntryToDestLaneEntry + RearWhenHeld(held) -
                    motion.STANDSTILL_GAP <
                path.mSourceLaneEntryToCurveEntry + path.mSourceLaneExitToDestLaneEntry / 2.0;
-}
-
-bool TVehicle::FollowsOneHeldInNode() const {
-    const auto holdsUp = [this](const TVehicle& other, int step) {
-        const TNodePathCurve* path = GetUpCurve(2);
-        return path && other.IsHeldBefore(*path, step);
-    };
-    const DownLaneVehicles::Vehicle ahead = Link().GetDownLaneList(mCurLaneId, mVehLinkDistance);
-    if (ahead.id >= 0)
-        if (const TVehicle* inNode = sim.gSimTerrain.GetNetworkVehicle(ahead.id);
-            inNode->Rear() < 0 && holdsUp(*inNode, 1))
-            return true;
-    const TVehicle* leader = mRouteNeighborVehs[1][kSameLaneNeighbour];
-    const TLink* next = leader ? leader->mVehRouteLinks[2] : nullptr;
-    return next && next->mIsInsideCrossing && holdsUp(*leader, 2);
 }
 
 // Room for a vehicle on the link beyond a node
@@ -144,7 +133,7 @@ public:
 
     bool IsThere() {
         constexpr int mostAhead = 3;
-        return !inTheWay && ahead <= mostAhead && need <= space && FitsInto(lane) &&
+        return !inTheWay && !isPromised && ahead <= mostAhead && need <= space && FitsInto(lane) &&
                (!someGoRight || FitsInto(lane + 1)) && (!someGoLeft || FitsInto(lane - 1));
     }
 
@@ -185,8 +174,6 @@ private:
             HeedWayOf(*v.sim.gSimTerrain.GetNetworkVehicle(entry.vehID), entry.mVehRouteStep, way);
     }
 
-    // Who has waited long, and longest, has the next place in the street, and the next turn in a
-    // crossing: where it needs much of that, it would never find it free.
     void HeedImpatient(const TLink& feeder) {
         for (const TVehInfo& entry : feeder.mPendingVehList) {
             const TVehicle& other = *v.sim.gSimTerrain.GetNetworkVehicle(entry.vehID);
@@ -194,12 +181,18 @@ private:
                 !other.HasWaitedLong() ||
                 (v.mGreenReact != 0 && v.mGreenReact <= other.mGreenReact))
                 continue;
-            const RoutePosition street = other.GetRouteLinkPosition(2);
-            if (!other.mVehFlags.Has(VF_WAITS_FOR_STREET))
+            const RoutePosition next = other.GetRouteLinkPosition(2);
+            if (other.mVehFlags.Has(VF_WAITS_FOR_STREET))
+                isPromised |= next.link == &link && next.lane == lane;
+            else if (!HasRed(feeder, other))
                 HeedWayOf(other, 1, Way::OutOfCrossing);
-            else if (street.link == &link && street.lane == lane)
-                inTheWay = true;
         }
+    }
+
+    static bool HasRed(const TLink& approach, const TVehicle& first) {
+        return approach.node.kind == DrawnKind::Signalised &&
+               !static_cast<const TIntersection&>(approach.node)
+                    .VehNoticesGreen(first, approach.mLinkApproachId, first.mVehRouteDirections[1]);
     }
 
     // From the node at the end of that step's link on
@@ -274,9 +267,10 @@ private:
     const int extra; // before the lane's entry, where it may stand
     int need;
     double space;
-    const int cleared;     // percent of its path in the node, when it is held at the next one
-    bool inTheWay = false; // somebody is, or it would be in somebody's
-    int ahead = 0;         // let in, and bound to stop in the same lane
+    const int cleared;       // percent of its path in the node, when it is held at the next one
+    bool inTheWay = false;   // somebody is, or it would be in somebody's
+    bool isPromised = false; // to one who has waited longer
+    int ahead = 0;           // let in, and bound to stop in the same lane
     bool someGoLeft = false, someGoRight = false; // of those, into a bay
     const TVehicle* endOfQueue = nullptr;         // what leaves it no room
     int fullLane = 0;
@@ -295,7 +289,6 @@ TVehicle::Room TVehicle::AskForRoom(int step) {
         if (!link || link->node.kind == DrawnKind::Circle) return Room::IsThere;
         const TCLaneGroup* group = link->app().GetLaneGroup(mVehRouteDirections[at]);
         if (!group || group->mEnterBlockedIntersection == entersBlocked) return Room::IsThere;
-        if (at == 1 && FollowsOneHeldInNode()) return Room::IsTaken;
         const int rule = group->mEnterBlockedIntersection;
         const RoutePosition beyond = GetRouteLinkPosition(at + 1);
         if (!beyond.curve) return Room::IsThere;

@@ -135,8 +135,6 @@ private:
         const double point = at.dist + look + longest;
         const bool anyLeader = LeaderSpeedLimit(point);
         if (anyLeader) v.CheckLeadersApproval(step, point);
-        if (step == 1 && v.NewRouteStepIsApproved(1) && v.FollowsOneHeldInNode())
-            v.WithdrawApprovals(v.mNewVehFlags, 1);
         return speed > floor;
     }
 
