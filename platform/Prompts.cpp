@@ -1,5 +1,6 @@
 #include "Prompts.h"
 #include "ActivityLog.h"
+#include "CodePageText.h"
 #include "Folders.h"
 #include <utility>
 
@@ -78,4 +79,12 @@ int DontAskMessageDlgPos(const std::string& text, MessageType type, unsigned but
     if (dontAskAgain && result != mrCancel)
         Settings().WriteInteger(kAnswersSection, askKey, result);
     return result;
+}
+
+bool MayReplace(const std::filesystem::path& file) {
+    std::error_code ignored;
+    if (!std::filesystem::exists(file, ignored)) return true;
+    const std::string question =
+        FromDisplay(file.filename().string()) + " already exists.\nDo you want to replace it?";
+    return Prompts().Message({question, mtWarning, mbYes | mbNo}) == mrYes;
 }

@@ -126,3 +126,7 @@ int DontAskMessageDlg(const std::string& text, MessageType type, unsigned button
                       const std::string& askKey);
 int DontAskMessageDlgPos(const std::string& text, MessageType type, unsigned buttons,
                          const std::string& askKey, int top, int left);
+
+// For a file that a save dialog has not asked about, since its name came of the one chosen there.
+// True where there is none.
+bool MayReplace(const std::filesystem::path& file);

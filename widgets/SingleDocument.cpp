@@ -75,8 +75,10 @@ bool SingleDocument::SaveAs() {
     FilePrompt prompt = InDocumentsFolder(texts.save);
     if (!path.empty()) prompt.name = document.FileToWrite(path).filename();
     if (IsSample(path)) prompt.folder = GetDefaultDocumentsFolder();
-    const auto file = Prompts().SaveFile(prompt);
-    return file && Write(*file);
+    const auto chosen = Prompts().SaveFile(prompt);
+    if (!chosen) return false;
+    const fs::path file = document.FileToWrite(*chosen);
+    return (file == *chosen || MayReplace(file)) && Write(file);
 }
 
 bool SingleDocument::Write(const fs::path& file) {

@@ -17,18 +17,6 @@
 
 namespace fs = std::filesystem;
 
-namespace {
-
-// The dialog has asked about the name that was typed, not about the one that came of it.
-bool MayReplace(const fs::path& file) {
-    if (!fs::exists(file)) return true;
-    const std::string question =
-        FromDisplay(file.filename().string()) + " already exists.\nDo you want to replace it?";
-    return Prompts().Message({question, mtWarning, mbYes | mbNo}) == mrYes;
-}
-
-} // namespace
-
 // True when the network may be replaced or handed on.
 bool TfrmPontaraMain::AskSaveChanges(bool force) {
     DoFrameSaveData();

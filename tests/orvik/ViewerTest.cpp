@@ -113,6 +113,12 @@ TEST_F(Viewer, SceneryOfSomebodyElseIsReplacedOnlyOnRequest) {
     EXPECT_NE(FileContent(scenery), colleagues);
     frame->Command("save")->trigger();
     EXPECT_THAT(prompts.answers, testing::IsEmpty());
+
+    // The dialog has asked about the name as typed.
+    PutFile(folder / "Main St. 5.s3x", colleagues);
+    prompts.answers = {{.files = {folder / "Main St. 5"}}, {mrNo}};
+    frame->Command("saveAs")->trigger();
+    EXPECT_EQ(FileContent(folder / "Main St. 5.s3x"), colleagues);
 }
 
 TEST_F(Viewer, SceneryIsPlacedSavedElsewhereAndFoundAgain) {
