@@ -222,7 +222,10 @@ private:
                                          " temporary file.");
             return false;
         }
-        ownFileReplaced |= net.FollowIfOwn(file);
+        if (net.FollowIfOwn(file)) {
+            ownFileReplaced = true;
+            net.bToBackup = false; // the next save would replace what has just been kept
+        }
         return true;
     }
 

@@ -125,6 +125,7 @@ void TfrmPontaraMain::SaveAs(bool combined) {
 void TfrmPontaraMain::SaveUnderName(const fs::path& file, TCNetwork::FileFormat format) {
     const fs::path current = network.NetworkFileName;
     trafficImpact->KeepVolumesCurrent();
+    if (file != current) network.bToBackup = true;
     if (!network.SaveFileEx(file, false, format)) return;
     FFileType = static_cast<int16_t>(format); // later saves keep to it
     // The simulation's settings go along with the network; those that the save has just written

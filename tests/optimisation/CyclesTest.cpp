@@ -166,12 +166,15 @@ TEST_F(Cycles, PreserveFilesOverAUsersOwnOnlyWithABackup) {
 
 TEST_F(Cycles, PreservedInTheNetworksOwnFileAreNoStrangersChange) {
     ASSERT_TRUE(SaveAs(folder / "town-090.pon"));
+    const std::string original = FileContent(folder / "town-090.pon");
+    net.bToBackup = true;
     options.preserveFiles = true;
     Try();
     EXPECT_TRUE(net.mNetworkIsChanged);
     EXPECT_FALSE(FileLock().TryLock(folder / "town-090.pon")) << "it is still open here";
     EXPECT_TRUE(net.SaveFileEx(folder / "town-090.pon", true));
     EXPECT_THAT(host.log, testing::IsEmpty());
+    EXPECT_EQ(FileContent(folder / "town-090.~on"), original);
 }
 
 TEST(OddNetworks, GoTheWholeWayWithoutAnError) {
