@@ -79,6 +79,7 @@ TBackgroundWnd::~TBackgroundWnd() {
 
 bool TBackgroundWnd::Show() {
     TSNetwork& net = mBackgroundWndNet;
+    net.Autosave();
     NetTrans edit(net);
     SIM_BackObjList before;
     before.Assign(objects);

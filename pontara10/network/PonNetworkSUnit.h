@@ -116,7 +116,7 @@ public:
     void SDWOpen();
     bool SDWAskSave();
     void SDWClose() { mLock.Release(); }
-    bool Autosave();
+    bool Autosave(); // not in a transaction: a dialog that keeps one open calls it first
     void ClearAutoSave();
     bool CheckRecovery(); // true when a recovery copy was opened
 

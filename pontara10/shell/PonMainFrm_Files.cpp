@@ -25,7 +25,6 @@ bool TfrmPontaraMain::AskSaveChanges(bool force) {
         network.Autosave(); // the program may be ended before the question is answered
         const int answer = Prompts().Message(
             {"The file has changed.  Save Changes?", mtConfirmation, mbYes | mbNo | mbCancel});
-        if (answer == mrNo) network.ClearAutoSave();
         if (answer != mrYes) return answer == mrNo;
     }
     trafficImpact->KeepVolumesCurrent();

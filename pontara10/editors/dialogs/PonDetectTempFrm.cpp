@@ -66,6 +66,7 @@ TDetectTempWnd::TDetectTempWnd(QWidget* owner, TSNetwork& network)
 
 void TDetectTempWnd::Show() {
     const std::string before = Fingerprint(net);
+    net.Autosave();
     NetTrans trans(net);
     prop->setFocus();
     exec();

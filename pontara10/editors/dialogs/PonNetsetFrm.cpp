@@ -244,6 +244,7 @@ void TNetSettings::Show(eChildWindow inFront) {
     for (int page = 0; page < Pages->count(); ++page)
         if (Pages->tabText(page) == PageOf(inFront)) Pages->setCurrentIndex(page);
     told.clear();
+    FNetwork.Autosave();
     {
         const SettingsEdit edit(FNetwork);
         if (exec() == Accepted) StoreSettings();

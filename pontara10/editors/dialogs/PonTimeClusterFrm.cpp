@@ -89,6 +89,7 @@ void TTimingClusterWnd::Show(TSTimePlan& plan) {
     for (const int id : plan.NodeIds()) nodes.AddIntegerValueToList(id);
     FillList();
     MapPanel1->setFocus();
+    net.Autosave();
     NetTrans whole(net); // the colours that the signals get on the way are part of it
     const bool changed = exec() == Accepted && SetTimingCluster(plan, nodes);
     whole.end();
