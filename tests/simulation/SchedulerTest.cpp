@@ -225,11 +225,23 @@ TEST_F(Scheduler, ARunOfSeveralThatIsRecordedAnewStaysItself) {
     EXPECT_TRUE(second == traffic("-2.hst"));
 }
 
-TEST_F(Scheduler, RunsSideBySideEqualThoseMadeOneAfterTheOther) {
+TEST_F(Scheduler, RecordingAgainWritesTheSameFileForTheViewer) {
     Build([](NetworkBuilder& builder, TCNetwork& made) {
         Crossing(builder, made);
-        builder.Approach(300, "EB").GetLaneGroup(LN_RIGHT_TURN)->mLaneGroupConflictPeds = 900;
+        for (const char* leg : {"NB", "SB", "EB", "WB"})
+            builder.Approach(300, leg).GetLaneGroup(LN_RIGHT_TURN)->mLaneGroupConflictPeds = 900;
     });
+    Schedule(60, 40);
+    scheduler.mToRecord3d = true;
+    Record();
+    const std::string first = FileContent(File(".s3d"));
+    Schedule(60, 40);
+    Record();
+    EXPECT_TRUE(FileContent(File(".s3d")) == first);
+}
+
+TEST_F(Scheduler, RunsSideBySideEqualThoseMadeOneAfterTheOther) {
+    BuildCrossing();
     Schedule(20, 40);
     scheduler.mToRecord3d = true;
     const auto record = [&](int runs, int first) {
