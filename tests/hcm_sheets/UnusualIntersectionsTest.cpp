@@ -2,7 +2,6 @@
 #include "HcmSheetBase.h"
 #include "HcmWindow.h"
 #include "MapLabels.h"
-#include "NumberTexts.h"
 #include "PonReportUnit.h"
 #include <random>
 
@@ -19,12 +18,6 @@ void SetPeak(TSNetwork& net, int id) {
                 timed->mPhaseYellowTime = 35;
                 timed->mPhaseAllRedtime = 10;
             }
-}
-
-// Some places write "4", others "4.0".
-std::string Seconds(const std::string& delay) {
-    const bool isNumber = delay.find_first_of("0123456789") != std::string::npos;
-    return isNumber ? FloatToStrFixed(1, std::atof(delay.c_str())) : delay;
 }
 
 // Lays them out in a network of one's own.
@@ -96,8 +89,8 @@ TEST_F(UnusualIntersectionSheets, EachIsRightOrRefusedAndAlikeInSheetMapAndRepor
             SCOPED_TRACE(std::string(expected.what) + (of6th ? ", HCM 6th" : ", HCM 2010"));
             const std::string shown = OnMap(net, id, of6th);
             const Printed printed = InReport(id, of6th);
-            EXPECT_EQ(Seconds(OnSheet(id, of6th)), Seconds(shown));
-            EXPECT_EQ(Seconds(printed.delay), Seconds(shown));
+            EXPECT_EQ(OnSheet(id, of6th), shown);
+            EXPECT_EQ(printed.delay, shown);
             EXPECT_EQ(shown.empty(), !expected.delay) << printed.text;
             if (shown.empty() || !expected.delay) {
                 EXPECT_THAT(printed.text, testing::ContainsRegex("support|limited|orientation"));

@@ -79,7 +79,7 @@ template <class E> SheetRows StopNodeSheet<E>::ResultRows() const {
         delay = analysis.twoWay->IntersectionInformation.controlDelay_intersection;
     const auto delayText = [delay](Cell) -> CellValue {
         if (!delay) return Blank();
-        return *delay < 0 ? "-" : General(*delay); // some traffic has no capacity
+        return *delay < 0 ? "-" : FloatToStrFixed(1, *delay); // some traffic has no capacity
     };
     const std::string level =
         analysis.allWay

@@ -99,7 +99,7 @@ public:
         const double delay = record.IntersectionInformation.controlDelay_intersection;
         Rows rows = {
             {"Intersection"},
-            TotalRow("Int Delay, s/veh", delay == kNotComputed ? "-" : General(delay), columns)};
+            TotalRow("Int Delay, s/veh", delay == kNotComputed ? "-" : Rounded(delay, 1), columns)};
         for (const Rows& part : {MovementRows(), Inputs(), Results(), OfApproach()})
             Append(rows, FilledWhen(IsTwoWayMovement, part));
         return rows;
@@ -299,7 +299,7 @@ template <class E> void DoCreateReportAWSC(TReportWriter& writer, TCNode& node) 
     Rows rows = {
         {"Intersection"},
         TotalRow("Intersection Delay, s/veh",
-                 General(record.IntersectionInformation.controlDelay_intersection), columns),
+                 Rounded(record.IntersectionInformation.controlDelay_intersection, 1), columns),
         TotalRow("Intersection LOS",
                  Figure(record.IntersectionInformation.levelOfService_intersection).text, columns),
         {}};
