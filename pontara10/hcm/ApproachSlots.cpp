@@ -246,9 +246,11 @@ bool ApproachSlots::IsApproachSplitPhased(int k) const {
 bool ApproachSlots::IsLocalApproachSplit(int k) const {
     if (!ColumnApproaches[k]) return false;
     if (IsCurrentApproachTerminating(k)) return true;
-    const auto& ringOf = ColumnApproaches[k]->Node().Plan()->mTimePlanRings;
-    const int opposite = ThruMovement(GetCorrespondingOppositeLocalApproachIndex(k));
-    return ringOf[ThruMovement(k)] != 0 && ringOf[ThruMovement(k)] == ringOf[opposite];
+    const TCTimePlan& plan = *ColumnApproaches[k]->Node().Plan();
+    const int own = ThruMovement(k),
+              opposite = ThruMovement(GetCorrespondingOppositeLocalApproachIndex(k));
+    return plan.GetCPhaseObject(own) && plan.GetCPhaseObject(opposite) &&
+           plan.mTimePlanRings[own] == plan.mTimePlanRings[opposite];
 }
 
 // ---- lane groups ----

@@ -263,6 +263,19 @@ TYPED_TEST(SignalAnalysis, AStreetMayMeetTheEndOfAOneWayStreet) {
     EXPECT_EQ(leftTurns(), delay);
 }
 
+TYPED_TEST(SignalAnalysis, AnApproachThatOnlyTurnsLeftMayPrecedeItsOppositeInOneRing) {
+    TestSignal signal;
+    signal.Lanes("NB", {1, 130}, {}, {}); // in phase 5
+    signal.Phases("SB", LN_LEFT_TURN, {}, {6});
+    signal.Plan().mTimePlaneBarRingPosPhases[1] = {{{{{1, 2, 5, 6}}}}};
+    signal.Plan().UpdRingBarrs();
+    const auto& r = signal.Results<TypeParam>();
+    const double flow = TypeParam::is6th ? 1900 * (1 - 0.0078 * 2) : 1900 / 1.02;
+    EXPECT_NEAR(r.CycleLength[1], 100, 0.01);
+    EXPECT_NEAR(r.MovementControlDelay(NB, LN_LEFT_TURN), DelayByHand(130, flow / 1.05, 13.5),
+                0.02);
+}
+
 TYPED_TEST(SignalAnalysis, TrafficThatTheEnginePassesOverIsNoSuccess) {
     TestSignal signal;
     signal.Lanes("WB", {0, 75, true}, {1, 260}, {1, 110});
