@@ -6,6 +6,7 @@
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
 using testing::Not;
 
 namespace {
@@ -114,6 +115,12 @@ TEST(SetAll, TellsWhereTheMinimumsDontFit) {
     town.net.SetAllInts(900, itCycle, "%any%");
     EXPECT_EQ(town.Plan(0).mTimePlanCycle, 900);
     EXPECT_THAT(town.host.log, ElementsAre(HasSubstr("splits are shorter")));
+
+    // It grows only with its splits.
+    town.host.log.clear();
+    EXPECT_EQ(town.net.SetAllPhases(25, itMaxExt10, "%any%", {}), 3);
+    EXPECT_EQ(town.Plan(0).mTimePlanCycle, 900);
+    EXPECT_THAT(town.host.log, IsEmpty());
 }
 
 TEST(SetAll, GivesControlTypesToSignalsOnly) {

@@ -14,7 +14,7 @@ public:
             least += Length(b, &SplitFit::Least);
             present += Length(b, &SplitFit::Split);
         }
-        if (least > cycle) return false;
+        if (std::min(least, present) > cycle) return false;
         for (int excess = present - cycle; excess > 0;) {
             constexpr int kSecond = 10; // what was in whole seconds stays so
             const int taken = Shorten(LongestBeyondNeed(), std::min(excess, kSecond));
