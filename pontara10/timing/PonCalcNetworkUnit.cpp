@@ -410,7 +410,6 @@ void TCalcNetwork::RecalcFlows() {
     for (TSSignal* signal : signals) {
         if (!std::exchange(signal->mSignal_NeedsRecalc, false)) continue;
         signal->SetNeedsMOE();
-        signal->SPlan()->bNeedsNC = true;
         mResultChanges.Note(signal->mNodeId);
     }
     for (TSSignal* signal : signals) // such as those that its queues block
