@@ -71,6 +71,22 @@ TEST(RangeEdit, SaysWhatBecameOfAnEntry) {
     }
 }
 
+TEST(Boxes, WhatABoxSaysGoesWithItsPage) {
+    QWidget window, page(&window);
+    TRangeEdit edit(&page);
+    edit.SetRange(0, 100);
+    window.show();
+    for (const bool seen : {true, false}) {
+        page.show();
+        edit.setText("150");
+        edit.limitToRange();
+        if (seen) QApplication::processEvents();
+        page.hide();
+        QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        EXPECT_EQ(Told(), "") << seen;
+    }
+}
+
 TEST(Boxes, AMenuOrAnotherWindowInFrontIsNoLeaving) {
     TRangeEdit edit;
     edit.SetRange(60, 400);

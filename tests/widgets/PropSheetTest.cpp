@@ -187,6 +187,7 @@ TEST_F(PropSheetTest, SaysWhatBecameOfAnEntry) {
         post(col, row, value, text);
         if (row == Volume && value < 300) sheet.SetCellLong(col, row, 300, csNormal);
         if (row == Phases && text == "2 x") sheet.SetCellString(col, row, "2 4", csNormal);
+        if (row == Phases && text == "0") sheet.SetCellString(col, row, "", csNormal);
     };
     const struct {
         int row;
@@ -198,6 +199,8 @@ TEST_F(PropSheetTest, SaysWhatBecameOfAnEntry) {
                  {Volume, "4+5", "\"4+5\" was not taken."},
                  {Phases, "2 4", ""},
                  {Phases, "2 x", "\"2 x\" was not taken."},
+                 {Phases, "0", ""},
+                 {Phases, "0", ""}, // where nothing stands already
                  {Phases, "123456789", "Cut to 8 characters."}};
     for (const auto& [row, typed, said] : cases) {
         GoTo(1, row);

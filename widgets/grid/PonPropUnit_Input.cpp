@@ -53,10 +53,11 @@ bool IsShownAs(const std::string& typed, const std::string& shown, int decimals)
     return apart * std::pow(10, decimals) < 0.5001;
 }
 
-// "2,4" may be stored as "2 4".
-bool HasSameWords(const std::string& a, const std::string& b) {
+// "2,4" may be stored as "2 4", and "0" as nothing.
+bool HasSameWords(const std::string& typed, const std::string& stored) {
     const auto letters = std::views::filter([](char letter) { return !strchr(" ,+", letter); });
-    return std::ranges::equal(a | letters, b | letters);
+    return std::ranges::equal(typed | letters, stored | letters) ||
+           (stored.empty() && typed == "0");
 }
 
 } // namespace

@@ -16,7 +16,8 @@ constexpr int kTimeToRead = 1500, kLongest = 10000; // milliseconds
 class EntryNotice : public QLabel {
 public:
     EntryNotice(QWidget& box, const QString& text, const QRect& cell)
-        : QLabel(box.window(), Qt::ToolTip | Qt::WindowTransparentForInput), box(&box) {
+        : QLabel(box.window(), Qt::ToolTip | Qt::WindowTransparentForInput), box(&box),
+          page(box.parentWidget()) {
         setObjectName(kName);
         setAttribute(Qt::WA_ShowWithoutActivating);
         const QRect screen = box.screen()->availableGeometry();
@@ -29,7 +30,10 @@ public:
             std::max(above.y(), screen.top()));
         told.start();
         qApp->installEventFilter(this);
-        QTimer::singleShot(0, this, [this] { setVisible(parentWidget()->isActiveWindow()); });
+        QTimer::singleShot(0, this, [this] {
+            if (page && !page->isVisible()) return deleteLater();
+            setVisible(parentWidget()->isActiveWindow());
+        });
         QTimer::singleShot(kLongest, this, &QObject::deleteLater);
     }
 
@@ -40,7 +44,8 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override {
         const bool isKey = event->type() == QEvent::KeyPress,
                    goesOn = isKey || event->type() == QEvent::MouseButtonPress;
-        if ((goesOn && !IsNew()) || (isKey && watched == box)) deleteLater();
+        const bool pageCloses = watched == page && event->type() == QEvent::Hide;
+        if ((goesOn && !IsNew()) || (isKey && watched == box) || pageCloses) deleteLater();
         if (watched == parent()) { // not over other windows
             if (event->type() == QEvent::WindowActivate) show();
             if (event->type() == QEvent::WindowDeactivate || event->type() == QEvent::Hide) hide();
@@ -49,7 +54,7 @@ protected:
     }
 
 private:
-    const QPointer<QWidget> box; // that of a table's cell goes with its text
+    const QPointer<QWidget> box, page; // the box of a table's cell goes with its text
     QElapsedTimer told{};
     bool read = false;
 };
