@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 #include <QApplication>
 #include <QClipboard>
+#include <QHBoxLayout>
 #include <QTest>
 #include <QToolTip>
 
@@ -111,6 +112,26 @@ TEST(Boxes, AMenuOrAnotherWindowInFrontIsNoLeaving) {
     cover(day, Qt::ActiveWindowFocusReason);
     QTest::keyClicks(&day, "/2032\r");
     EXPECT_EQ(day.date(), QDate(2032, 5, 6));
+}
+
+TEST(DateEdit, AClickBesideItsOpenCalendarGoesWhereItPoints) {
+    KeepTypingInPlace(*qApp);
+    QWidget window;
+    QHBoxLayout row(&window);
+    DateEdit day(QDate(2030, 1, 7));
+    QLineEdit owner;
+    row.addWidget(&day);
+    row.addWidget(&owner);
+    day.setCalendarPopup(true);
+    window.show();
+    QTest::mouseClick(&day, Qt::LeftButton, {}, {day.width() - 5, day.height() / 2});
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, owner.geometry().center());
+    window.activateWindow(); // as every desktop does when a list closes
+    QApplication::processEvents();
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    QTest::keyClicks(QApplication::focusWidget(), "Bob");
+    EXPECT_EQ(owner.text(), "Bob");
 }
 
 TEST(RangeEdit, TwoClicksSelectTheNumberBeyondItsPoint) {

@@ -151,6 +151,13 @@ TEST(DateEdit, ItsCalendarOpensWithWhatWasTyped) {
     EXPECT_EQ(box.calendarWidget()->selectedDate(), QDate(2026, 6, 5));
     QTest::keyClick(box.calendarWidget(), Qt::Key_Escape);
     EXPECT_EQ(box.date(), QDate(2026, 6, 5));
+
+    box.setDisplayFormat("dddd, d MMMM yyyy");
+    box.selectAll();
+    QTest::mouseClick(&box, Qt::LeftButton, {}, {box.width() - 5, box.height() / 2});
+    box.calendarWidget()->activated(QDate(2026, 9, 30)); // a longer text
+    QTest::keyClicks(&box, "5.6.2030\r");
+    EXPECT_EQ(box.date(), QDate(2030, 6, 5)) << "it was selected as a whole";
 }
 
 TEST(SqlGrid, ScrollBarsComeToRestAtEveryHeight) {

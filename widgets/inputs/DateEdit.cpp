@@ -12,6 +12,9 @@
 void MomentEdit::TakeTextsWhole() {
     lineEdit()->disconnect(this);
     lineEdit()->setValidator(nullptr);
+    connect(this, &QDateTimeEdit::dateTimeChanged, this, [this] {
+        if (lineEdit()->hasSelectedText()) selectAll(); // not as many letters as of the former day
+    });
 }
 
 void MomentEdit::Take() {

@@ -26,15 +26,15 @@ bool HoldsOneValue(const QLineEdit& box) {
            dynamic_cast<const TCustomGrid2*>(table);
 }
 
-// The box or the cell that dropped a list, on the screen.
+// The box or the cell that dropped a list, or the days of a month, on the screen.
 QRect OwnerOfList(const QWidget& list) {
     const QWidget* owner = list.isWindow() ? list.parentWidget() : nullptr;
     if (const auto* grid = dynamic_cast<const TCustomGrid2*>(owner))
         return grid->CellRect(grid->Col(), grid->Row())
             .translated(grid->viewport()->mapToGlobal(QPoint()));
-    return qobject_cast<const QComboBox*>(owner)
-               ? owner->rect().translated(owner->mapToGlobal(QPoint()))
-               : QRect();
+    const bool isBox =
+        qobject_cast<const QComboBox*>(owner) || qobject_cast<const QAbstractSpinBox*>(owner);
+    return isBox ? owner->rect().translated(owner->mapToGlobal(QPoint())) : QRect();
 }
 
 // Some desktops keep such a click to themselves.
