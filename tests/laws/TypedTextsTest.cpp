@@ -7,6 +7,7 @@
 #include "TestFolders.h"
 #include "TypedFields.h"
 #include <QFileDialog>
+#include <QPointer>
 #include <QTimer>
 #include <set>
 
@@ -66,8 +67,11 @@ protected:
         });
         watch.start(0);
         window.Item(command)->trigger();
-        for (QWidget* opened : QApplication::topLevelWidgets()) {
-            auto* dialog = qobject_cast<QDialog*>(opened);
+        const QWidgetList windows = QApplication::topLevelWidgets();
+        // a look at one may end another
+        const std::vector<QPointer<QWidget>> present(windows.begin(), windows.end());
+        for (const QPointer<QWidget>& opened : present) {
+            auto* dialog = qobject_cast<QDialog*>(opened.get());
             if (!dialog || !dialog->isVisible()) continue;
             look(*dialog);
             dialog->close();
