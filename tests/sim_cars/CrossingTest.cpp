@@ -1,3 +1,4 @@
+#include "Downtown.h"
 #include "DrivingTest.h"
 #include "PonSignalUnit.h"
 #include "SimCircleUnit.h"
@@ -149,6 +150,16 @@ TEST_F(Crossings, HowFarOneMayStandInTheNodeIsTheLaneGroupsRule) {
         last.mVehLinkDistance = pathEnd + room + last.mVehLength;
         EXPECT_EQ(car.HasRoomDownstream(1), enters) << rule << " with " << room;
     }
+}
+
+TEST_F(Crossings, WhoIsBoundForAFullBayLeavesNoRoomBehindIt) {
+    Build(Downtown{.side = 2, .apart = 200, .lanes = 1, .volume = 0, .bays = true});
+    TVehicle& car = Put(Link(1, "EB"), {1, 10, 0});
+    TLink& exit = Link(2, "EB");
+    Put(exit, {1, 1000, 200, LN_LEFT_TURN});
+    EXPECT_TRUE(car.HasRoomDownstream(1));
+    Put(exit, {0, 900, 0, LN_LEFT_TURN});
+    EXPECT_FALSE(car.HasRoomDownstream(1));
 }
 
 TEST_F(Crossings, ATurnWaitsForThePedestrianInItsExit) {

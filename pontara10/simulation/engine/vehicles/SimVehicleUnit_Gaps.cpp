@@ -129,7 +129,7 @@ double TVehicle::ClearDistanceAhead(int depth, double limit) const {
                              : 0) {
         SIM_NeighborVehArray beside;
         FindSideNeighbours(beside, mCurLaneId + side, InDirectionToRTI(1));
-        queueBehind(beside[side > 0 ? kRightNeighbour : kLeftNeighbour]);
+        std::ranges::for_each(beside, queueBehind);
     }
     return sinks && clear > linkLength / 2 ? clear : clear - ownRoom;
 }
