@@ -116,19 +116,25 @@ TEST_F(Traffic, NeighbouringStopsDontLockEachOther) {
     }
 }
 
-// More traffic than they can carry. In the last town the four are ordinary intersections round a
-// block whose streets fill up.
+// More traffic than they can carry. In the fourth town the four are ordinary intersections round a
+// block whose streets fill up, in the last one the streets between four such crossings do.
 TEST_F(Traffic, ACrossingOfDividedStreetsNeverStandsStill) {
     constexpr auto town = [](int apart, int through, DividedTown::Control control) {
         return DividedTown{apart, through, control, 1, 1};
     };
-    for (const DividedTown& crossing :
-         {town(40, 250, DividedTown::OneSignal), town(40, 250, DividedTown::AllWayStops),
-          town(40, 250, DividedTown::StopOnSideStreets), town(150, 400, DividedTown::OneSignal)}) {
-        SCOPED_TRACE(testing::Message() << crossing.apart << " ft, control " << crossing.control);
+    const struct {
+        DividedTown town;
+        int seed = 1;
+    } cases[] = {{town(40, 250, DividedTown::OneSignal)},
+                 {town(40, 250, DividedTown::AllWayStops)},
+                 {town(40, 250, DividedTown::StopOnSideStreets)},
+                 {town(150, 400, DividedTown::OneSignal)},
+                 {{80, 600, DividedTown::OneSignal}, 2}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.town.apart << " ft, control " << c.town.control);
         SimulationRig run;
-        run.Build(crossing);
-        run.Schedule(600, 600);
+        run.Build(c.town);
+        run.Schedule(600, 600, c.seed);
         TrafficWatch watch(run.scheduler);
         run.Record(std::ref(watch));
         EXPECT_LT(watch.longestStand, 3000) << watch.longestStanding;

@@ -113,8 +113,7 @@ void TVehicle::TakeAnotherWay() {
     const int toNode = Nearest(link.DistanceToPathCurveEntry(mCurLaneId, false, mVehLinkDistance));
     for (int turn = LN_RIGHT_TURN_2; turn >= LN_U_TURN; --turn) {
         const TLink* next = link.NextLinkByDirection(turn);
-        if (!next || next->mIsInsideCrossing || !link.Lane(mCurLaneId).Serves(turn) ||
-            link.mVolumes.BothFleets(turn) == 0)
+        if (!next || !link.Lane(mCurLaneId).Serves(turn) || link.mVolumes.BothFleets(turn) == 0)
             continue;
         mVehRouteDirections[1] = static_cast<DirectionEnum>(turn);
         for (int step = 2; step <= kRouteSteps; ++step) {
