@@ -150,16 +150,6 @@ std::string FloatToStrErr(int decimals, double x) {
     return x == 9999 ? "Err" : FloatToStrFixed(decimals, x);
 }
 
-std::string PadOrCutStr(std::string_view text, int n) {
-    std::string out(text);
-    out.resize(std::max(n, 0), ' ');
-    return out;
-}
-
-std::string RepeatChar(char c, int n) {
-    return std::string(std::max(n, 0), c);
-}
-
 void NextToken(std::string& text, std::string& token, std::string_view delimiters) {
     text.erase(0, text.find_first_not_of(delimiters));
     const auto end = text.find_first_of(delimiters);

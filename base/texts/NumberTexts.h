@@ -28,8 +28,6 @@ double LeadingNumber(std::string_view text); // that with which the text begins,
 double StrToFloatLoose(std::string_view text);
 std::string FloatToStrErr(int decimals, double x); // "Err" for 9999
 std::string FloatToStrFixed(int decimals, double x);
-std::string PadOrCutStr(std::string_view text, int n);
-std::string RepeatChar(char c, int n);
 void NextToken(std::string& text, std::string& token, std::string_view delimiters);
 
 // ---- values that the user can override ----

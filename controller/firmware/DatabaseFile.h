@@ -70,9 +70,6 @@ public:
     // Where a byte of the database is read and written in that copy; any other address is returned
     // as it is.
     uint8_t* Redirected(uint8_t* address, DatabaseCopy copy) const;
-    void CopyValueBytes(uint8_t* to, uint8_t* from, uint16_t length, DatabaseCopy copy) const {
-        std::memmove(Redirected(to, copy), Redirected(from, copy), length);
-    }
 
     const std::filesystem::path& FileName() const { return file; }
 

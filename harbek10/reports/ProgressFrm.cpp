@@ -39,11 +39,6 @@ TfrmProgress::TfrmProgress(QWidget* owner)
         rows->addWidget(part);
 }
 
-void TfrmProgress::SetDetailIsMarquee(bool endless) {
-    detail.bar->setMaximum(endless ? 0 : 100);
-    detail.bar->repaint();
-}
-
 void TfrmProgress::SetDetailVisible(bool visible) {
     SetDetailTitle({});
     detail.label->setVisible(visible);

@@ -21,7 +21,6 @@ public:
 
     void SetDetailVisible(bool visible);
     void SetDetailTitle(const QString& text) { detail.SetTitle(text); }
-    void SetDetailIsMarquee(bool endless);
 
     bool KeepVisible = false; // EndProgress leaves it on the screen
 

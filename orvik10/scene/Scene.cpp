@@ -234,11 +234,6 @@ SimObjectBase* Scene::HitTest(const TimeSlice& list, int x, int y) const {
     return nullptr;
 }
 
-void Scene::PickVehicleAt(const TimeSlice& list, int x, int y) {
-    const auto* hit = dynamic_cast<Vehicle*>(HitTest(list, x, y));
-    SelectVehicle(hit ? hit->renderer : nullptr);
-}
-
 void Scene::PickObjectAt(const TimeSlice& list, int x, int y) {
     SelectObject(dynamic_cast<Scenery*>(HitTest(list, x, y)));
 }

@@ -33,8 +33,7 @@ public:
     // ----
     int PickObject(const TimeSlice& list, char kind, int x, int y); // its place in the list, or -1
     PickColor PickColorAt(int x, int y, const std::function<void()>& drawInPickColours);
-    void PickVehicleAt(const TimeSlice& list, int x, int y); // these two by the models' boxes
-    void PickObjectAt(const TimeSlice& list, int x, int y);
+    void PickObjectAt(const TimeSlice& list, int x, int y); // by the models' boxes
 
     // ---- the camera; amounts are the navigators' units ----
     void SetUnits(bool metric);

@@ -121,11 +121,6 @@ void PedestrianWarrant::SetIntersection(const Intersection* evaluated) {
     peakHourPart.SetIntersection(evaluated);
 }
 
-void PedestrianWarrant::BuildCurves() {
-    fourHourPart.BuildCurve();
-    peakHourPart.BuildCurve();
-}
-
 bool PedestrianWarrant::Evaluate() {
     fourHourMet = fourHourPart.Evaluate();
     peakHourMet = peakHourPart.Evaluate();

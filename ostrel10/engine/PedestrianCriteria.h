@@ -60,7 +60,6 @@ public:
 
     bool IsFourHourMet() const { return fourHourMet; }
     bool IsPeakHourMet() const { return peakHourMet; }
-    void BuildCurves();
     WarrantCurve& GetActiveCurve() {
         return peakHourPart.met ? peakHourPart.curve : fourHourPart.curve;
     }

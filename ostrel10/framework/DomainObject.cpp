@@ -33,11 +33,6 @@ PropertyBase* DomainObject::GetPropertyAt(int index) const {
     return index >= 0 && index < GetPropertyCount() ? properties[index] : nullptr;
 }
 
-std::string DomainObject::GetPropertyName(int index) const {
-    const PropertyBase* property = GetPropertyAt(index);
-    return property ? property->name : "";
-}
-
 PropertyBase* DomainObject::GetKeyProperty() const {
     const auto found = std::ranges::find_if(properties, &PropertyBase::isKey);
     return found == properties.end() ? nullptr : *found;

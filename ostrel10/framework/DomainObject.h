@@ -13,7 +13,6 @@ public:
     PropertyBase* GetProperty(std::string_view propertyName) const;     // null when there is none
     int GetPropertyCount() const { return static_cast<int>(properties.size()); }
     PropertyBase* GetPropertyAt(int index) const; // null past the end
-    std::string GetPropertyName(int index) const; // empty past the end
     PropertyBase* GetKeyProperty() const;
     std::string GetKeyPropertyName() const;
 

@@ -124,10 +124,6 @@ UnitVolume* Approach::FindBicycleVolume(Time begin, Time end) const {
     return FindInterval(bicycleVolumes, begin, end);
 }
 
-UnitVolume* Approach::FindTrainVolume(Time begin, Time end) const {
-    return FindInterval(trainVolumes, begin, end);
-}
-
 Delay* Approach::FindDelay(Time begin, Time end) const {
     return FindInterval(delays, begin, end);
 }

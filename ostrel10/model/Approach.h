@@ -45,7 +45,6 @@ public:
     UnitVolume* FindWeekendVehicleVolume(Time begin, int32_t movement) const;
     UnitVolume* FindPedVolume(Time begin, Time end) const;
     UnitVolume* FindBicycleVolume(Time begin, Time end) const;
-    UnitVolume* FindTrainVolume(Time begin, Time end) const;
     Delay* FindDelay(Time begin, Time end) const;
     Gap* FindGap(Time begin, Time end, bool secondList) const;
 

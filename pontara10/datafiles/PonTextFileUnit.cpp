@@ -308,10 +308,6 @@ int TTextFile::FindField(std::string_view name) const {
     return 0;
 }
 
-int TTextFile::GetFieldInt(int k) const {
-    return StrToIntLoose(GetFieldData(k));
-}
-
 void TTextFile::CopyFieldsTo(TTextFile& other) const {
     for (int k = 1; k <= nFlds; ++k)
         if (const int there = other.FindField(flds[k].name); there > 0)

@@ -62,7 +62,6 @@ public:
 
     int FindField(std::string_view name) const; // 0 for none
     const std::string& GetFieldData(int k) const { return flds[k].curData; }
-    int GetFieldInt(int k) const;
     void CopyFieldsTo(TTextFile& other) const;
 
     void ClearFieldList() { nFlds = 0; }

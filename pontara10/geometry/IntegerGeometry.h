@@ -122,9 +122,6 @@ bool DrawWorldBezier(const WorldInfo& world, const Bez& curve);
 bool DrawWorldEllipse(const WorldInfo& world, const RectInfo& box);
 bool DrawWorldText(const WorldInfo& world, const PointInfo& centre, std::string_view text,
                    int height, Colour background);
-// The picture's upper left corner lies at the point; scale is world units for each of its pixels.
-bool DrawWorldPicture(const WorldInfo& world, const PointInfo& corner, const PictureView& picture,
-                      double scale);
 bool DrawWorldPolygon(const WorldInfo& world, std::span<const PointInfo> points); // at most 20
 
 // --- numbers and texts

@@ -80,13 +80,3 @@ bool DrawWorldPolygon(const WorldInfo& world, std::span<const PointInfo> points)
     world.mWorldOutputHandle->Polygon(std::span(devicePoints).first(points.size()));
     return true;
 }
-
-bool DrawWorldPicture(const WorldInfo& world, const PointInfo& corner, const PictureView& picture,
-                      double scale) {
-    const PointInfo opposite = {AddChk(corner.x, Round(picture.width * scale)),
-                                SubChk(corner.y, Round(picture.height * scale)), 0};
-    if (!BoxMeetsWindow(world, std::array{corner, opposite})) return false;
-    const DevicePoint from = ToDevice(world, corner), to = ToDevice(world, opposite);
-    world.mWorldOutputHandle->StretchPicture({from.x, from.y, to.x, to.y}, picture);
-    return true;
-}

@@ -194,11 +194,6 @@ TCLaneGroup* ApproachSlots::LaneGroupOf(int movement) const {
     return ColumnThruLaneGroups[k];
 }
 
-int ApproachSlots::LookupCurrentNodeApproachID(int movement) const {
-    const int k = LookupLocalApproachIndex(movement);
-    return k < 0 ? -1 : GetApproachIndex(k);
-}
-
 int ApproachSlots::GetCurrentLocalIndex(const TCLaneGroup* group) const {
     for (const int k : kLocalApproaches)
         for (const int movement : {LeftMovement(k), ThruMovement(k), RightMovement(k)})

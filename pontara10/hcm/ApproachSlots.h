@@ -46,7 +46,6 @@ public:
 
     // By movement number; a number that is no movement finds nothing
     TCLaneGroup* LaneGroupOf(int movement) const;
-    int LookupCurrentNodeApproachID(int movement) const;      // -1 for none
     int GetCurrentLocalIndex(const TCLaneGroup* group) const; // its movement, -1 for none
     // The stem of a T runs in one phase, that of its left turn: the phase settings ask for it as a
     // through movement.

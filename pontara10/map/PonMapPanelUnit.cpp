@@ -166,17 +166,6 @@ void TMapPanel6::ZoomOutClick() {
         TidyScale(mMapPanelScale > 8 ? Round(mMapPanelScale * 1.42) : mMapPanelScale * 2));
 }
 
-void TMapPanel6::DoZoomIn() {
-    StoreView();
-    if (mMapPanelScale > 2) ZoomAroundCentre(std::max(Round(mMapPanelScale / 1.5), 2));
-}
-
-void TMapPanel6::DoZoomOut() {
-    StoreView();
-    if (mMapPanelScale < 500)
-        ZoomAroundCentre(mMapPanelScale > 8 ? Round(mMapPanelScale * 1.5) : mMapPanelScale * 2);
-}
-
 void TMapPanel6::DoZoomScale(int scale) {
     StoreView();
     ZoomAroundCentre(scale);

@@ -33,8 +33,6 @@ public:
     void ZoomCenter(const PointInfo& centre);
     void ZoomInClick(); // through a table of tidy scales
     void ZoomOutClick();
-    void DoZoomIn();
-    void DoZoomOut();
     void DoZoomScale(int scale);
     void DoZoomWindow(const LineInfo& corners);
     void ZoomAll();

@@ -27,7 +27,6 @@ void TPrinterObject::SetPrintLayout(DevicePoint screenPixelsPerInch, const Print
     mScreenPixelsPerLogInch = screenPixelsPerInch;
     mPrinterPixelsPerLogInch = perInch;
     mPrinterPixelsSize = {page.size.x, MulDiv(page.size.y, mPageToUse, 100)};
-    mMappedPixelsPerLogInch = {perInch.y, perInch.y};
 
     const int side = perInch.x / 2;
     mImagePrintRect = {side - page.offset.x, perInch.y - page.offset.y,
@@ -45,45 +44,6 @@ int TPrinterObject::XScreenToOutput(int x) const {
 }
 int TPrinterObject::YScreenToOutput(int y) const {
     return MulDiv(y, mPrinterPixelsPerLogInch.y, mScreenPixelsPerLogInch.y);
-}
-
-DeviceRect TPrinterObject::LogToDevRect(const DeviceRect& rct) const {
-    const int left = mImagePrintRect.left, top = mImagePrintRect.top;
-    return {XScreenToOutput(rct.left) + left, YScreenToOutput(rct.top) + top,
-            XScreenToOutput(rct.right) + left, YScreenToOutput(rct.bottom) + top};
-}
-
-// ---- pictures and panels of the screen ----
-
-void TPrinterObject::SetBmpSize(int width, int height) {
-    if (mPrintBitmap.size() != QSize(width, height))
-        mPrintBitmap = QImage(width, height, QImage::Format_RGB32);
-}
-
-bool TPrinterObject::PrintBitmap(QPainter& canvOut, int x, int y, const QImage& bmp) const {
-    if (bmp.isNull()) return false;
-    const DevicePoint &mapped = mMappedPixelsPerLogInch, &screen = mScreenPixelsPerLogInch;
-    canvOut.drawImage(QRect(x, y, MulDiv(bmp.width(), mapped.x, screen.x),
-                            MulDiv(bmp.height(), mapped.y, screen.y)),
-                      bmp);
-    return true;
-}
-
-void TPrinterObject::PrintPanelAndLabels(QPainter& output_canvas, const QWidget& pan,
-                                         QPoint ptOffset) const {
-    const QRect frame = pan.geometry().translated(-ptOffset);
-    output_canvas.save();
-    output_canvas.setPen(QPen(Qt::black, 1));
-    output_canvas.setBrush(Qt::NoBrush);
-    output_canvas.drawRect(frame);
-    for (const QLabel* label : pan.findChildren<QLabel*>(Qt::FindDirectChildrenOnly)) {
-        const QRect place = label->geometry().translated(frame.topLeft() + QPoint(1, 1));
-        output_canvas.setClipRect(place);
-        output_canvas.drawText(place.adjusted(1, 1, -1, 0),
-                               Qt::AlignTop | (label->alignment() & Qt::AlignHorizontal_Mask),
-                               label->text());
-    }
-    output_canvas.restore();
 }
 
 // ---- texts around the picture ----

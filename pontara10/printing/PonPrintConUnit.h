@@ -61,18 +61,11 @@ public:
     // From the screen's pixels to the printer's dots
     int XScreenToOutput(int x) const;
     int YScreenToOutput(int y) const;
-    DeviceRect LogToDevRect(const DeviceRect& rct) const; // within the image area
-
-    void SetBmpSize(int width, int height);
-    // as large as on the screen
-    bool PrintBitmap(QPainter& canvOut, int x, int y, const QImage& bmp) const;
 
     // The frame and the texts around it
     void PrintPageDecoration(QPainter& canvas, const QString& caption,
                              const QString& formDesc) const;
     QString ExpandHeader(int header, const QString& caption, const QString& formDesc) const;
-    // A panel's frame and the labels on it
-    void PrintPanelAndLabels(QPainter& output_canvas, const QWidget& pan, QPoint ptOffset) const;
 
     TPrintInfo mPrintInfo;
     HeaderVariables variables;
@@ -80,11 +73,7 @@ public:
     int32_t mPageToUse = 100; // percent of the height
 
     DevicePoint mScreenPixelsPerLogInch, mPrinterPixelsPerLogInch;
-    DevicePoint mMappedPixelsPerLogInch; // to which pictures of the screen are scaled
-    DevicePoint mPrinterPixelsSize;      // of the sheet
-    DeviceRect mImagePrintRect;          // half an inch from the sides, an inch from top and bottom
+    DevicePoint mPrinterPixelsSize; // of the sheet
+    DeviceRect mImagePrintRect;     // half an inch from the sides, an inch from top and bottom
     DevicePoint mImagePrintPixelSize, mImagePrintScreenSize;
-
-private:
-    QImage mPrintBitmap;
 };

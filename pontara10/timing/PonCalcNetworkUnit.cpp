@@ -141,13 +141,6 @@ void TCalcNetwork::AbandonTrans() {
     --mDepth->level;
 }
 
-void TCalcNetwork::CancelTrans() {
-    EndUndoRecord();
-    Settled(true);
-    mDepth->level = 0;
-    ++mDepth->epoch;
-}
-
 // ---- recalculation ----
 
 // What is calculated as one: the signals of a plan, or a node that has none.

@@ -60,7 +60,6 @@ public:
     void AbandonTrans() override;
     unsigned TransEpoch() const override { return mDepth->epoch; }
     int GetTimesIn() const { return mDepth->level; }
-    void CancelTrans(); // every level, without recalculation
     void AddToNetworkCurChanges(NetworkChangeEnumsSet changes) override {
         mNetworkCurChanges += changes;
     }

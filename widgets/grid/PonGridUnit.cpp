@@ -216,13 +216,6 @@ void TCustomGrid2::SetOptions(TGridOptions options) {
     InvalidateAll();
 }
 
-void TCustomGrid2::SetGridLineWidth(int width) {
-    if (width == FGridLineWidth) return;
-    FGridLineWidth = width;
-    SyncScrollRange();
-    InvalidateAll();
-}
-
 void TCustomGrid2::SetFixedColor(const QColor& colour) {
     FFixedColor = colour;
     InvalidateAll();

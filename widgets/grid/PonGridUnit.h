@@ -53,7 +53,6 @@ public:
     TGridOptions Options() const { return FOptions; }
     void SetOptions(TGridOptions options);
     int GridLineWidth() const { return FGridLineWidth; }
-    void SetGridLineWidth(int width);
     void SetFixedColor(const QColor& colour);
     void SetColor(const QColor& colour);
     void SetLineColors(const QColor& cells, const QColor& fixed);
@@ -79,8 +78,6 @@ public:
     QRect GridRectToClientRect(const TGridRect& cells, bool withLine) const;
     QRect CellRect(int col, int row) const; // empty while the cell is out of view
     TGridCoord MouseCoord(int x, int y) const;
-    int VisibleColCount() const;
-    int VisibleRowCount() const;
     void InvalidateCell(int col, int row) { InvalidateGridRect({col, row, col, row}); }
     void InvalidateGridRect(const TGridRect& cells);
     void InvalidateAll() { viewport()->update(); }

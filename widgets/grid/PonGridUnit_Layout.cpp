@@ -133,16 +133,6 @@ TGridCoord TCustomGrid2::MouseCoord(int x, int y) const {
     return MergedCells(cell.X, cell.Y).TopLeft();
 }
 
-int TCustomGrid2::VisibleColCount() const {
-    const TGridLayout layout = Layout();
-    return layout.Cols.LastFullCell - layout.Cols.FirstCell + 1;
-}
-
-int TCustomGrid2::VisibleRowCount() const {
-    const TGridLayout layout = Layout();
-    return layout.Rows.LastFullCell - layout.Rows.FirstCell + 1;
-}
-
 TGridCoord TCustomGrid2::LastTopLeftFor(TGridCoord cell) const {
     const TGridLayout layout = Layout();
     return {layout.Cols.FurthestFirst(cell.X), layout.Rows.FurthestFirst(cell.Y)};

@@ -14,12 +14,6 @@ constexpr int kRowHeight = 18;
 
 } // namespace
 
-void TRowInfo::SetComboValue(int choice, const std::string& text) {
-    if (choice < 0) ThrowRangeError("choice of a row");
-    if (choice >= static_cast<int>(ComboValues.size())) ComboValues.resize(choice + 1);
-    ComboValues[choice] = text;
-}
-
 TPropSheet::TPropSheet(QWidget* parent)
     : TStringGrid2(parent), FInplaceEdit(new TInplaceEditD(*this)),
       FInplaceMemo(new TInplaceMemo(*this)), FInplaceCombo(new TInplaceCombo(*this, false)),

@@ -47,8 +47,6 @@ struct TRowInfo {
     std::string RowTip{}, RowLabel{};
     bool bMinMaxRed = false; // ask whether a value is in range; an emptied cell is reverted
     int picNumb = -1;        // -2 is the lower half of the picture of the row above
-
-    void SetComboValue(int choice, const std::string& text);
 };
 
 struct TColInfo {

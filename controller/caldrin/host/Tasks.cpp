@@ -113,11 +113,6 @@ void ArmFlashTasks(Controller& c) {
     unit.outputEnableA = unit.outputEnableB = unit.watchdogEnable = 0;
 }
 
-void DisableTasks(Controller& c) {
-    for (const int slot : {0, 1, 2, 3}) c.tasks.Slot(1, slot).enabled = 0;
-    for (const int slot : {0, 3, 4}) c.tasks.Slot(3, slot).enabled = 0;
-}
-
 void EnableStartTasks(Controller& c) {
     c.tasks.Arm(1, 0);
     c.tasks.Slot(2, 1).enabled = 1;

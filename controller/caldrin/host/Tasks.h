@@ -34,6 +34,5 @@ void ArmRunningTasks(Controller& c);
 void ArmReducedTasks(Controller& c); // start-up and flash: inputs, outputs and the monitor
 void ArmFlashTasks(Controller& c);   // dark: the outputs alone
 void EnableStartTasks(Controller& c);
-void DisableTasks(Controller& c); // communication, the panel and the master
 
 } // namespace caldrin

@@ -5,11 +5,6 @@ void TViewModelBase::AddModel(std::unique_ptr<TModelBase> model) {
     ownedModels.push_back(std::move(model));
 }
 
-void TViewModelBase::FreeModels() {
-    FModels.clear();
-    ownedModels.clear();
-}
-
 void TViewModelBase::UpdateView() const {
     if (UpdateViewCallback) UpdateViewCallback();
 }

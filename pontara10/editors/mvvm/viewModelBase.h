@@ -17,7 +17,6 @@ public:
     const std::vector<TModelBase*>& GetModels() const { return FModels; }
     void AddModel(TModelBase& singleton) { FModels.push_back(&singleton); }
     void AddModel(std::unique_ptr<TModelBase> model);
-    void FreeModels();
 
     void SetUpdateViewCallback(TUpdateView aupdateView) {
         UpdateViewCallback = std::move(aupdateView);

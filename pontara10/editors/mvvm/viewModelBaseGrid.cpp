@@ -56,11 +56,6 @@ SqlValue Stored(const GridValue& value) {
 
 // ---- rows and records ----
 
-TGridColumn* TGridController::GetGridColumnByName(const std::string& aColumnName) {
-    const auto found = std::ranges::find(fColumnList, aColumnName, &TGridColumn::fName);
-    return found == fColumnList.end() ? nullptr : &*found;
-}
-
 int TGridController::DoGetGridVisibileRowIndexForRecord(int iRecord) const {
     for (int row = 0; row < std::ssize(fRowList); ++row)
         if (fRowList[row].fVisible && iRecord-- == 0) return row;

@@ -84,7 +84,6 @@ struct TGridController {
     bool fDisableDataEvents = false;      // while the table is filled
     std::function<void(bool aFirstRun)> OnRefreshDataSet;
 
-    TGridColumn* GetGridColumnByName(const std::string& aColumnName);
     int DoGetGridVisibileRowIndexForRecord(int iRecord) const; // both answer 0 beyond the end
     int DoGetGridFilteredRecordIndexFromRowList(int iRow) const;
     const TGridRow& DoGetGridVisibileRowForRecordIndex(int iRecord) const;

@@ -17,15 +17,7 @@ public:
     // former results.
     std::string SetNode(TSSignal* Value, bool aPromptUserForModifications);
     TSSignal* GetNode() const;
-    static bool IsNodeCompliant(TSSignal* oNode, std::string& aResult, bool aPromptUser);
-
-    std::string DoGetErrorMsg() const; // the step whose code fLastError is; empty for a message
-
-    // Of the bound node: 0 and "A", or null, without one
-    double GetIntersectionDelay() const;
-    std::string GetIntersectionLOS() const;
-    TCLaneGroup* DoGetParseData_GetCurrentLaneGroup(int currentPhaseIndex,
-                                                    bool flagPhaseSettings) const;
+    double GetIntersectionDelay() const; // of the bound node, 0 without one
 
     std::string fLastError;
     THCM6thController oHCM6thController;

@@ -21,7 +21,6 @@ public:
     void FormKeyDown(uint16_t& key, Shift shift) override;
 
     TFramePropertyGrid& Grid() const { return *FramePropertyGrid; }
-    THCM6thNodeForm& NodeForm() const { return *mHCM6thNodeForm; }
 
 private:
     void InitializeForm();

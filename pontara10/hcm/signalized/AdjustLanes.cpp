@@ -202,10 +202,3 @@ AdjustedApproach AdjustLanesAndVolume::execute() const {
              Round(AtLeast0(volumes.right))},
             lanes};
 }
-
-AdjustLanesAndVolume::VolumeDistribution AdjustLanesAndVolume::GetVolumeDistribution() const {
-    if (geometry > SharedLaneCase::Case6) return {};
-    const ByTurn<double> shared = SharedLaneVolumes();
-    const int lefts = Round(shared.left), rights = Round(shared.right);
-    return {lefts, rights};
-}

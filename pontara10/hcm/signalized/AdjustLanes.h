@@ -46,11 +46,6 @@ public:
 
     AdjustedApproach execute() const;
 
-    struct VolumeDistribution {
-        int leftsShared = 0, rightsShared = 0;
-    };
-    VolumeDistribution GetVolumeDistribution() const; // all 0 from case 7 on
-
 private:
     struct Estimate {
         ByTurn<double> volumes;

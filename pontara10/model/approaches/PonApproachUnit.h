@@ -105,7 +105,6 @@ public:
 
     // Bay lengths of the analyses; see HcmEdition.h for the two editions
     int DefaultBayLength(SIM_StorageType type) const;
-    bool UpdateBayLength(const HcmEdition& edition, SIM_StorageType type);
     bool ChangeBayLength(const HcmEdition& edition, SIM_StorageType type, int length);
 
     IndexedArray<std::unique_ptr<TCLaneGroup>, 1, 6> lngrps;

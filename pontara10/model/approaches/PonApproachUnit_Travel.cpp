@@ -235,11 +235,6 @@ int TCApproach::DefaultBayLength(SIM_StorageType type) const {
 
 namespace {
 
-bool UpdateBay(const TCApproach& approach, SIM_Overridable& bay, SIM_StorageType type) {
-    if (!IsOverridden(bay)) bay = OverridableRaw(approach.DefaultBayLength(type));
-    return true;
-}
-
 // Answers whether the stored value changed.
 bool ChangeBay(const TCApproach& approach, SIM_Overridable& bay, SIM_StorageType type, int length) {
     if (length > 0) return SetOverriddenValue(bay, length);
@@ -249,10 +244,6 @@ bool ChangeBay(const TCApproach& approach, SIM_Overridable& bay, SIM_StorageType
 }
 
 } // namespace
-
-bool TCApproach::UpdateBayLength(const HcmEdition& edition, SIM_StorageType type) {
-    return UpdateBay(*this, (this->*edition.bayLength)[type], type);
-}
 
 bool TCApproach::ChangeBayLength(const HcmEdition& edition, SIM_StorageType type, int length) {
     return ChangeBay(*this, (this->*edition.bayLength)[type], type, length);

@@ -38,10 +38,6 @@ bool PhaseIdsBlockHasId(const SIM_PhaseIdsBlock& block, int id) {
     return false;
 }
 
-void PhaseIdsBlockClear(SIM_PhaseIdsBlock& block) {
-    block.ids.fill(0);
-}
-
 bool PhaseIdsBlockIsEmpty(const SIM_PhaseIdsBlock& block) {
     return block == SIM_PhaseIdsBlock{};
 }

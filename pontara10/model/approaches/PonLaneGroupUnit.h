@@ -13,7 +13,6 @@ void PhaseIdsBlockAddAll(SIM_PhaseIdsBlock& block, const SIM_PhaseIdsBlock& othe
 void PhaseIdsBlockDelete(SIM_PhaseIdsBlock& block, int index);
 bool PhaseIdsBlockContains(int id, const SIM_PhaseIdsBlock& block); // anywhere
 bool PhaseIdsBlockHasId(const SIM_PhaseIdsBlock& block, int id);    // before the first empty entry
-void PhaseIdsBlockClear(SIM_PhaseIdsBlock& block);
 bool PhaseIdsBlockIsEmpty(const SIM_PhaseIdsBlock& block);
 // 0 equal, 1 the same phases in another order, 2 none in common, 3 to 5 partly: see the function
 int ComparePhaseIdsBlocks(const SIM_PhaseIdsBlock& first, const SIM_PhaseIdsBlock& second);
@@ -108,7 +107,6 @@ public:
     void SetDetectsFromTemplate(const TCDetectTemplate* from);
     void SetTemplateDetects(TCDetectTemplate* to) const;
     void setDetectFromOld();
-    void SetDataDetectType(int detector, int type);
     void SetTravelTime();
     int MaxTravelTIme() const;
     int CrossTravelTIme() const;

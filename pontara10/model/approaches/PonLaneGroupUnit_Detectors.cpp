@@ -81,11 +81,6 @@ void TCLaneGroup::setDetectFromOld() {
     }
 }
 
-void TCLaneGroup::SetDataDetectType(int detector, int type) {
-    const int flags = (mLaneGroupDetects[detector].mDetectorType & ~3) + type + 1;
-    SetData(detector * 10000 + flags, itDetectFlags);
-}
-
 namespace {
 
 // Tenths of a second over a distance at the approach's speed.

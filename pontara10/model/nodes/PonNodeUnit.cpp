@@ -191,11 +191,6 @@ int TCNode::GetIntType(const TCNode& node) {
     return node.IsBend() ? 2 : 1;
 }
 
-std::string TCNode::GetIntersectionType(const TCNode& node) {
-    constexpr const char* names[] = {"Signal", "External", "Bend", "Signed"};
-    return names[GetIntType(node)];
-}
-
 std::string TCNode::GetIntersectionName(const TCNode& node) {
     std::string name = node.IsIntersection() ? node.GetIntName(false) : "";
     for (const auto& approach : node.mApproachs) // a bend or an end has the one of its street

@@ -66,7 +66,6 @@ public:
     virtual std::string GetIntNameEx(bool withNumber) const;
     virtual std::string NodeZoneName() const { return mNodeZone; }
     static int GetIntType(const TCNode& node); // 0 signal, 1 external, 2 bend, 3 other intersection
-    static std::string GetIntersectionType(const TCNode& node);
     static std::string GetIntersectionName(const TCNode& node);
     static std::string GetTIAIntersection(const TCNode& node, const std::string& objectKind,
                                           int id);

@@ -9,10 +9,6 @@ void TActInfo::clear() {
     tcTermCode = kept.tcTermCode;
 }
 
-int TActInfo::GetEnd(int cycle) const {
-    return ModCycle(GetSplit() + mActInfoPhaseOffset, cycle);
-}
-
 const char* TCPhase::RecallName(int recall) {
     constexpr const char* names[] = {"None", "Min", "Ped", "Max", "C-Max", "C-Min"};
     return recall >= NO_RECALL && recall <= COORD_MIN_RECALL ? names[recall] : "";

@@ -25,7 +25,6 @@ struct TActInfo {
 
     void clear(); // the last three stay
     int GetSplit() const { return bSkip ? 0 : nActualSplit10; }
-    int GetEnd(int cycle) const;
 };
 
 // One phase 1..32 of a plan. Times are tenths of a second.

@@ -33,11 +33,6 @@ void TSigIntervals::SetSigIntervalsRingPhase(int phase, int startTime, int ring,
             intervals[i].phases[ring] = phase;
 }
 
-bool TSigIntervals::SigIntervalHasPhase(int interval, int phase) const {
-    const auto& phases = intervals[interval].phases;
-    return std::find(phases.begin(), phases.end(), phase) != phases.end();
-}
-
 int TSigIntervals::GetSigIntervalPhase(int interval, int ring) const {
     return intervals[interval].phases[ring];
 }
@@ -60,12 +55,6 @@ int TSigIntervals::GetNextSigIntervalGreenTime(int interval, int& yellowPlusRed)
     yellowPlusRed = next.yellowPlusRed;
     return ModCycle(next.finishTime - intervals[interval].finishTime, mSigIntervalsCycle) -
            yellowPlusRed;
-}
-
-int TSigIntervals::GetNextSigIntervalGreenSeconds(int interval) const {
-    const int from = (intervals[interval].finishTime + 5) / 10,
-              to = (intervals[Next(interval)].finishTime + 5) / 10;
-    return ModCycle(to - from, mSigIntervalsCycle / 10) - GetNextSigIntervalYellowSeconds(interval);
 }
 
 bool TSigIntervals::SquashSigIntervals() {

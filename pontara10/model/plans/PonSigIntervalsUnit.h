@@ -9,13 +9,11 @@ public:
     void UpdateOrAddSigInterval(int endTime, int yellowPlusRed, int allRed);
     void SetSigIntervalsRingPhase(int phase, int startTime, int ring, int duration);
 
-    bool SigIntervalHasPhase(int interval, int phase) const;
     int GetSigIntervalPhase(int interval, int ring) const;
     int GetNextSigIntervalYellowTime(int interval) const;
     int GetNextSigIntervalAllRedTime(int interval) const;
     int GetNextSigIntervalYellowSeconds(int interval) const;
     int GetNextSigIntervalGreenTime(int interval, int& yellowPlusRed) const;
-    int GetNextSigIntervalGreenSeconds(int interval) const;
     bool SquashSigIntervals(); // joins intervals that are too short to be real
 
     struct Interval {

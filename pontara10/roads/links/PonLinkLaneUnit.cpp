@@ -86,11 +86,3 @@ void TLane::TakeBend(const TCNode& node) {
 LineInfo TLane::GetVector() const {
     return LineBetween(mLaneEntryPoint, mLaneExitPoint);
 }
-
-void TLane::GetSBPoint(PointInfo& point) const {
-    LineIntersection(GetVector(), LineBetween(mLink->mStopR, mLink->mStopL), point);
-}
-
-int TLane::GetExtendedCurveLength(int curve) const {
-    return mLaneEntryNodePaths[curve]->mSourceLaneExitToDestLaneEntry;
-}

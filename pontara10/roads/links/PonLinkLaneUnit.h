@@ -24,8 +24,6 @@ public:
     TLane(const TCNode& node, TLink& link, int lane);
 
     LineInfo GetVector() const; // from entry to stop bar
-    void GetSBPoint(PointInfo& point) const;
-    int GetExtendedCurveLength(int curve) const;
     bool Serves(int movement) const {
         return mLaneDirectionsSet.Has(static_cast<DirectionEnum>(movement));
     }

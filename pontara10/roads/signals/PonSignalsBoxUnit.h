@@ -66,8 +66,6 @@ struct LaneBulbs {
 };
 
 using SIM_SignalBoxDirections = IndexedArray<DirectionEnum, 0, 5>;
-// the outputs of a controller's channels, a lamp for each bit
-using SIM_SignalBoxValues = std::array<uint8_t, 3>;
 using ArrowPoints = std::array<PointInfo, 9>; // 0 is the tip
 
 struct SIM_SignalBulb {
@@ -94,8 +92,6 @@ public:
     int LightBulbsByIndication(int approach, SIM_TrafficSignalEnumSet prime,
                                SIM_TrafficSignalEnumSet second,
                                const SIM_SignalBoxDirections& directions, const TCTimePlan& plan);
-    int LightBulbsByChannels(int approach, const SIM_SignalBoxValues& channels,
-                             const SIM_SignalBoxDirections& directions, const TCTimePlan& plan);
     SIM_TrafficSignalEnum GetTrafficSignal(DirectionEnum direction) const;
 
     void DrawSignalBox(SIM_Scene& scene) const;

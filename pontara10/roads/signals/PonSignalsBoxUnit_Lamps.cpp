@@ -118,49 +118,6 @@ int SIM_SignalsBox::LightProtectedPermitted(Signals shown, bool flashingArrow) {
     return state;
 }
 
-int SIM_SignalsBox::LightBulbsByChannels(int approach, const SIM_SignalBoxValues& channels,
-                                         const SIM_SignalBoxDirections& directions,
-                                         const TCTimePlan& plan) {
-    // The channel (0 or 1) and the bit that light each lamp, and the state that the lamp stands for
-    struct Source {
-        int channel, bit, state;
-    };
-    static constexpr Source kThree[] = {{0, 1, 1}, {0, 2, 2}, {0, 4, 3}};
-    static constexpr Source kTwoChannels[] = {
-        {1, 1, 1}, {1, 2, 2}, {1, 4, 3}, {0, 2, 4}, {0, 4, 5}};
-    static constexpr Source kThroughAndTurn[] = {{0, 1, 1}, {0, 2, 2}, {0, 4, 3}, {1, 16, 4}};
-    static constexpr Source kFlashingArrow[] = {{0, 1, 1}, {1, 16, 4}, {0, 2, 2}, {0, 4, 3}};
-
-    std::span<const Source> sources;
-    switch (mSignalsBoxType) {
-    case EMPTY_BOX_TYPE:
-    case LAST_BOX_TYPE: return -1;
-    case PROT_THRU_PROT_LEFT_BOX_TYPE:
-    case PROT_THRU_PROT_RIGHT_BOX_TYPE:
-    case PROT_PERM_LEFT_BOX_TYPE:
-    case PROT_PERM_RIGHT_BOX_TYPE: sources = kTwoChannels; break;
-    case PROT_THRU_PERM_LEFT_BOX_TYPE:
-    case PROT_THRU_PERM_RIGHT_BOX_TYPE: sources = kThroughAndTurn; break;
-    case FYA_LEFT_BOX_TYPE:
-    case FYA_RIGHT_BOX_TYPE: sources = kFlashingArrow; break;
-    default: sources = kThree;
-    }
-    int state = -1;
-    for (int i = 1; const Source& source : sources) {
-        const bool on = (channels[static_cast<std::size_t>(source.channel)] & source.bit) != 0;
-        Light(i++, on);
-        if (on) state = source.state;
-    }
-    mOneArrow = OneArrow::None;
-    if (state < 3 || !HasFlashingArrow(approach, directions, plan)) return state;
-    if (state == 3) {
-        mOneArrow = OneArrow::FlashYellow;
-        return 6;
-    }
-    mOneArrow = state == 4 ? OneArrow::SolidYellow : OneArrow::SolidGreen;
-    return state;
-}
-
 // ---- what a movement sees ----
 
 SIM_TrafficSignalEnum SIM_SignalsBox::GetTrafficSignal(DirectionEnum direction) const {

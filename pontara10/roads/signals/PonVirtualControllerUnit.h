@@ -20,10 +20,6 @@ public:
     virtual int32_t InitTOLVAR() { return -1; } // connects it
     // the plan is timed in its place, the crosswalks too
     virtual bool GoesByPhases() const { return false; }
-    // What the controller shows; nothing as long as none is connected.
-    virtual bool GetHeadChannelValues(int /*head*/, SIM_SignalBoxValues& /*shown*/) const {
-        return false;
-    }
     virtual bool GetCrosswalkChannelValue(int /*approach*/, uint8_t& /*shown*/) const {
         return false;
     }

@@ -13,12 +13,6 @@ std::string TenthsToClockStr(int32_t time) {
            IntToStrZeroPad(minutes % 60, 2);
 }
 
-void CutCsvField(std::string& line, std::string& field) {
-    const std::size_t comma = line.find(',');
-    field = Trim(std::string_view(line).substr(0, comma));
-    line.erase(0, comma == std::string::npos ? comma : comma + 1);
-}
-
 uint32_t CheckSumBytes(const void* data, std::size_t count) {
     return static_cast<uint32_t>(BlockCheckSum(data, static_cast<const std::byte*>(data) + count));
 }

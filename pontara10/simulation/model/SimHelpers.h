@@ -8,9 +8,6 @@ namespace quillon {
 
 std::string TenthsToClockStr(int32_t time); // "7:30", on a clock of twelve hours
 
-// the first field, trimmed; the line keeps what follows its comma
-void CutCsvField(std::string& line, std::string& field);
-
 // Sums that tie a recorded run to what it was made from. They wrap around, so they are added up
 // without a sign.
 uint32_t CheckSumBytes(const void* data, std::size_t count);

@@ -68,12 +68,6 @@ int GetArterialDirection(const TCNode& node, int approach, const std::string& ar
     return 0;
 }
 
-int TQuillonSSignal::GetSignalNemaMovementId(int approach, SIM_MovementType movement) const {
-    static const TemplateMovementPhaseIds standard = TCNetwork().mTemplateMovementPhaseIds;
-    const auto& phases = standard[Plan()->mTimePlanMainStreetOrientation][approach];
-    return movement == SIM_RIGHT_MOVEMENT ? phases[SIM_THRU_MOVEMENT] + 10 : phases[movement];
-}
-
 uint32_t TQuillonSSignal::CheckSum() const {
     return TCSignal::CheckSum() + GetSignalPlan()->CheckSum();
 }

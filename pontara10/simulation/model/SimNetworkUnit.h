@@ -20,8 +20,6 @@ public:
     TQuillonSTimePlan* GetSignalPlan() const {
         return static_cast<TQuillonSTimePlan*>(mSignalTimePlan.get());
     }
-    // its phase by the standard, not the template
-    int GetSignalNemaMovementId(int approach, SIM_MovementType movement) const;
     uint32_t CheckSum() const override;
 };
 

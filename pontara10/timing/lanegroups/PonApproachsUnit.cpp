@@ -23,18 +23,6 @@ TSLaneGroup* TSApproach::GetLG(int movement) const {
     return static_cast<TSLaneGroup*>(lngrps[movement].get());
 }
 
-int TSApproach::GetLGLeft(int movement) const {
-    for (int m = movement - 1; m >= LN_U_TURN; --m)
-        if (const TSLaneGroup* group = GetLG(m); group && group->mLGTotalVolume > 0) return m;
-    return 0;
-}
-
-int TSApproach::GetLGRight(int movement) const {
-    for (int m = movement + 1; m <= LN_RIGHT_TURN_2; ++m)
-        if (const TSLaneGroup* group = GetLG(m); group && group->mLGTotalVolume > 0) return m;
-    return 0;
-}
-
 double TSApproach::AppDelay() {
     constexpr double kNoCapacity = 9999;
     double volume = 0, delay = 0;
@@ -346,23 +334,6 @@ LineInfo LinkLine(const TCApproach& approach) {
 }
 
 } // namespace
-
-TSApproach::NameSpace TSApproach::GetNameSpace() const {
-    const TCNetwork& net = GetApproachNet();
-    const auto taken = [&](const TCNode* node, bool& isPlace) {
-        isPlace = node && node->IsIntersectionOrBend();
-        if (!node || !node->IsIntersection()) return 2 * net.htNames;
-        return net.mMapDiagramType != ttNone ? net.widLink + 2 * net.htDiagNames + net.lenArrows
-                                             : int{net.mInrtersectionRadius};
-    };
-    NameSpace space{};
-    space.length = LinkLine(*this).length;
-    space.down = taken(&Node(), space.nodeDown);
-    space.up = taken(net.NetNode(mAppSourceNodeId), space.nodeUp);
-    space.space = space.length - space.up - space.down;
-    if (!space.nodeUp || !space.nodeDown) space.space *= 3; // nothing else wants to write there
-    return space;
-}
 
 TSApproach::LinkPoint TSApproach::GetPointOnLink(int percent, int offset) const {
     const LineInfo line = LinkLine(*this);

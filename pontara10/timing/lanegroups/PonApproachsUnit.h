@@ -26,8 +26,6 @@ public:
     int DiagramSpace(bool bReverse) override;
 
     TSLaneGroup* GetLG(int movement) const; // outside 1 to 6 a RangeError
-    int GetLGLeft(int movement) const;      // the next one with volume, 0 for none
-    int GetLGRight(int movement) const;
     TCNetwork& GetApproachNet() const { return ApproachNet(); }
 
     int OncomingFlowAppId() const; // the approach of the opposing flow, 0 for none
@@ -45,15 +43,7 @@ public:
     void CalcICUFactors();
     void CalcICUFactors2();
 
-    // Places along the link
-    struct NameSpace {
-        int length;   // of the link
-        int up, down; // taken at the far node and at this one
-        int space;
-        bool nodeUp, nodeDown;
-    };
-    NameSpace GetNameSpace() const;
-    struct LinkPoint {
+    struct LinkPoint { // a place along the link
         PointInfo point;
         int angle; // degrees
         int length;

@@ -441,20 +441,3 @@ void TSTimePlan::SetSingleSplit(int phase, int split, bool keepOffset) {
     if (keepOffset) SetOffsetForInt(offset);
     AddToTimePlanChanges({dirTiming, dirStartsCycle});
 }
-
-// ---- lists of plans ----
-
-void SIM_TimePlansList::Clear() {
-    plans.clear();
-}
-
-int SIM_TimePlansList::AddTimePlanToList(TSTimePlan* plan) {
-    if (!plan || IndexOfTimePlan(plan) >= 0) return -1;
-    plans.push_back(plan);
-    return Count() - 1;
-}
-
-int SIM_TimePlansList::IndexOfTimePlan(const TSTimePlan* plan) const {
-    const auto found = std::find(plans.begin(), plans.end(), plan);
-    return found == plans.end() ? -1 : static_cast<int>(found - plans.begin());
-}

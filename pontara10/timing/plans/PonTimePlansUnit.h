@@ -116,15 +116,3 @@ private:
     int LastPhaseOf(int barrier, int ring) const; // 0 for none
     int NextBarrier(int barrier) const;
 };
-
-// Plans, not owned, each once.
-class SIM_TimePlansList {
-public:
-    void Clear();
-    int AddTimePlanToList(TSTimePlan* plan); // -1 when there already
-    int IndexOfTimePlan(const TSTimePlan* plan) const;
-    int Count() const { return static_cast<int>(plans.size()); }
-
-private:
-    std::vector<TSTimePlan*> plans;
-};

@@ -89,10 +89,6 @@ void TVehicle::AddToLink() {
     if (TLink* link = FindLink(mCurNodeId, mCurLinkId)) link->AddVehicleToLInk(mCurLaneId, *this);
 }
 
-void TVehicle::RemoveFromLink() {
-    if (TLink* link = FindLink(mCurNodeId, mCurLinkId)) link->RemoveVehicle(mCurLaneId, *this);
-}
-
 // ---- entering a lane ----
 
 bool TVehicle::LaneReachableAtDist(int lane, bool useThird, double dist) const {

@@ -115,7 +115,6 @@ public:
     bool JustEntered() const { return mPrevNodeId == 0 || mPrevLaneId < 0; }
     bool IsOnLane() const { return mCurNodeId != 0 && mCurLaneId >= 0; }
     void AddToLink();
-    void RemoveFromLink();
     bool TryToEnter(bool traffic); // `traffic`: others wait behind it
     void computeInternals();       // what a history doesn't keep, so that it can drive on
 
