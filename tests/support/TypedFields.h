@@ -13,6 +13,7 @@
 #include <QDateTimeEdit>
 #include <QLineEdit>
 #include <QLocale>
+#include <QPointer>
 #include <QStackedWidget>
 #include <QTableView>
 #include <QTabWidget>
@@ -161,10 +162,12 @@ public:
 
     // Types everything into every box and table, and `last` into the boxes at the end.
     void HoldToTheLaw(const TypedText& last) {
-        for (QWidget* table : window.findChildren<QWidget*>()) {
-            if (!BringToFront(*table)) continue;
-            if (auto* sheet = dynamic_cast<TPropSheet*>(table)) ::HoldToTheLaw(*sheet);
-            if (auto* view = qobject_cast<QTableView*>(table)) ::HoldToTheLaw(*view);
+        const QWidgetList all = window.findChildren<QWidget*>();
+        const std::vector<QPointer<QWidget>> present(all.begin(), all.end()); // notices may go
+        for (const QPointer<QWidget>& table : present) {
+            if (!table || !BringToFront(*table)) continue;
+            if (auto* sheet = dynamic_cast<TPropSheet*>(table.get())) ::HoldToTheLaw(*sheet);
+            if (auto* view = qobject_cast<QTableView*>(table.get())) ::HoldToTheLaw(*view);
         }
         for (QLineEdit* box : boxes) {
             SCOPED_TRACE(Name(*box));

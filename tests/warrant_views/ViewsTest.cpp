@@ -284,7 +284,7 @@ TEST_F(Views, NumbersAreTakenAsTheyAreMeantInEveryLanguage) {
             view.show();
             view.activateWindow();
             TypedFields(view).HoldToTheLaw({"12,5", {12.5}});
-            for (auto* control : view.findChildren<QWidget*>()) {
+            for (auto* control : view.Viewer().findChildren<QWidget*>()) {
                 auto* grid = dynamic_cast<CGridCtrl*>(control);
                 if (!grid || grid->RowCount() <= kSeven || !grid->CanCut()) continue;
                 if (!tried.insert({language, view.Viewer().GetControlName(control)}).second)
