@@ -127,7 +127,6 @@ int main(int count, char** arguments) {
         first = 4;
     } else if (what == "boulevard") {
         run.Build(Boulevard{whole(2, 60), whole(3, 800), whole(4, 200)});
-
     } else if (what == "divided") {
         run.Build(DividedTown{whole(2, 40), whole(3, 300), DividedTown::Control(whole(4, 0)),
                               whole(7, 2), whole(7, 2)});

@@ -46,10 +46,6 @@ int TSigIntervals::GetNextSigIntervalAllRedTime(int interval) const {
     return intervals[Next(interval)].allRed;
 }
 
-int TSigIntervals::GetNextSigIntervalYellowSeconds(int interval) const {
-    return (intervals[Next(interval)].yellowPlusRed + 5) / 10;
-}
-
 int TSigIntervals::GetNextSigIntervalGreenTime(int interval, int& yellowPlusRed) const {
     const Interval& next = intervals[Next(interval)];
     yellowPlusRed = next.yellowPlusRed;

@@ -12,7 +12,6 @@ public:
     int GetSigIntervalPhase(int interval, int ring) const;
     int GetNextSigIntervalYellowTime(int interval) const;
     int GetNextSigIntervalAllRedTime(int interval) const;
-    int GetNextSigIntervalYellowSeconds(int interval) const;
     int GetNextSigIntervalGreenTime(int interval, int& yellowPlusRed) const;
     bool SquashSigIntervals(); // joins intervals that are too short to be real
 
