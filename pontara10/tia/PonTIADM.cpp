@@ -31,7 +31,9 @@ RouteDetails RouteOf(const SqlRow& row) {
             .Inbound = row.Int("Inbound") != 0,
             .VolNodeID = IntOf(row, "VolNodeID"),
             .Vol = IntOf(row, "Vol"),
-            .PBNodeID = IntOf(row, "PBNodeID")};
+            .PBNodeID = IntOf(row, "PBNodeID"),
+            .TypedPerc =
+                row.IsNull("TypedPerc") ? std::nullopt : std::optional(row.Real("TypedPerc"))};
 }
 
 FutureScenario ScenarioOf(const SqlRow& row) {
@@ -136,7 +138,7 @@ std::optional<RouteDetails> TdmTIA::Route(int RouteID) {
 int TdmTIA::InsertRoute(const RouteDetails& route) {
     return Insert(qryInsTIARoute, route.DevID, route.OriginID, route.DrivewayID, route.Route,
                   route.Hide, route.Define, route.Inbound, route.VolNodeID, route.Vol,
-                  route.PBNodeID);
+                  route.PBNodeID, route.TypedPerc ? SqlValue(*route.TypedPerc) : SqlValue());
 }
 
 void TdmTIA::UpdateRoute(const RouteDetails& route) {

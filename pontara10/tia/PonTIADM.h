@@ -30,6 +30,8 @@ struct RouteDetails {
     int VolNodeID = 0;    // the first intersection seen from the origin
     int Vol = 0;          // of the route's movement there, without developments
     int PBNodeID = 0;     // the first intersection seen from the driveway
+    // The share of the trips that the user has entered for it, if he has.
+    std::optional<double> TypedPerc{};
 };
 
 // Whole vehicle trips of a development: at its driveways, the pass-by part of these, and what is
@@ -98,10 +100,15 @@ public:
     void StoreRoutePath(const RouteDetails& route, const RouteList& path);
 
     // Distribution and assignment
+    // A share that the user enters stays through every new distribution until he resets them.
     void UpdateTripDistTripPerc(int aRecID, double aTripPerc);
+    void UpdatePassByDist(int RecID, double PercInOut, bool Omit);
+    void ResetShares(int DevID);
+    // What the user has to adjust: entered shares that no longer suit the routes or driveways.
+    std::string UnfitShares(int DevID);
     // the pass-by distribution anew: each direction of each driveway with 0 percent
     void InsTripDist(int DevID);
-    void InsPBDist(const SitePoint& driveway, int DevID, const std::string& Dir, double Pct);
+    int InsPBDist(const SitePoint& driveway, int DevID, const std::string& Dir, double Pct);
     void CalcPassByVolume(int aDevID); // turns both distributions into trips
     // "70 outbound trips are on no route, and in no volume."; empty where every trip has one
     std::string LostTrips(int DevID);

@@ -30,6 +30,24 @@ void TdmTIA::UpdateTripDistTripPerc(int aRecID, double aTripPerc) {
     Run(qryUpdateTripDistTripPerc, aTripPerc, aRecID);
 }
 
+void TdmTIA::UpdatePassByDist(int RecID, double PercInOut, bool Omit) {
+    Run(qryUpdatePassByDist, PercInOut, Omit, RecID);
+}
+
+void TdmTIA::ResetShares(int DevID) {
+    Run(qryResetShares, DevID);
+}
+
+std::string TdmTIA::UnfitShares(int DevID) {
+    std::string kinds;
+    for (const SqlRow& row : Rows(qryUnfitShares, DevID))
+        kinds += (kinds.empty() ? "" : " and ") + row.Text(0);
+    return kinds.empty() ? kinds
+                         : "The percentages that were entered for the " + kinds +
+                               " trips stay, but no longer suit the routes. Please adjust them in "
+                               "Trip Distribution.";
+}
+
 void TdmTIA::InsTripDist(int DevID) {
     Run(qryDeleteTIAPassByDist, DevID);
     std::vector<SitePoint> driveways = SitePoints(SiteKind::Driveway, DevID);
@@ -41,10 +59,11 @@ void TdmTIA::InsTripDist(int DevID) {
             InsPBDist(driveway, DevID, direction, 0);
 }
 
-void TdmTIA::InsPBDist(const SitePoint& driveway, int DevID, const std::string& Dir, double Pct) {
+int TdmTIA::InsPBDist(const SitePoint& driveway, int DevID, const std::string& Dir, double Pct) {
     const int approach = ApproachIndexOfDir(Dir);
-    Run(qryInsPBPct, driveway.ID, DevID, driveway.NodeID,
-        approach > 0 ? approach : std::numeric_limits<int32_t>::min(), driveway.Desc, Dir, Pct);
+    return Insert(qryInsPBPct, driveway.ID, DevID, driveway.NodeID,
+                  approach > 0 ? approach : std::numeric_limits<int32_t>::min(), driveway.Desc, Dir,
+                  Pct);
 }
 
 // Half a trip of a route is rounded away from zero, half a pass-by trip to the even neighbour.

@@ -178,7 +178,10 @@ SqlValue ProjectReader::ValueOf(Form form, const std::string& written, int64_t d
     switch (form) {
     case Form::Text: return written;
     case Form::Date: return DateValue(XMLTextToDate(text));
-    case Form::Percent: return Within(text, -100.0, 1000.0);
+    case Form::PercentOrNone:
+    case Form::Percent:
+        return text.empty() && form == Form::PercentOrNone ? SqlValue()
+                                                           : Within(text, -100.0, 1000.0);
     case Form::ExactlyTrue: return int64_t{text == "true"};
     case Form::Boolean:
         return int64_t{SameText(text, "true") ||
@@ -213,6 +216,7 @@ void ReadProjectFromXML(TdmTIA& dmTIA, const std::vector<std::string>& lines) {
     try {
         dmTIA.Atomically([&] {
             reader.Read(text);
+            if (text.find("<TypedPerc>") == std::string::npos) dmTIA.Run(qryFindTypedShares);
             dmTIA.Run(qryNameRoutes);
             dmTIA.RollupVolumes();
         });

@@ -48,7 +48,8 @@ std::string TextOf(const SqlValue& value, Form form) {
     switch (form) {
     case Form::Boolean:
     case Form::ExactlyTrue: return SqlRow::ToInt(value) ? "true" : "false";
-    case Form::Percent: return General(SqlRow::ToReal(value));
+    case Form::PercentOrNone:
+    case Form::Percent: return value.index() == 0 ? "" : General(SqlRow::ToReal(value));
     case Form::Text: return Escaped(SqlRow::ToText(value));
     case Form::Date: return DateOf(value) == 0 ? "" : FormatDateTime("yyyy-mm-dd", DateOf(value));
     default: return std::to_string(SqlRow::ToInt(value));

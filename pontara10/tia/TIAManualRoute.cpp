@@ -1,15 +1,38 @@
 #include "TIAManualRoute.h"
 #include "PonNodeUnit.h"
+#include "PonRoutingUnit.h"
 #include <algorithm>
 
 ManualRoute::ManualRoute(TdmTIA& tables, const TCNetwork& network, const RouteDetails& details)
-    : dmTIA(tables), net(network), route(details), FRtNodes(tables.RoutePath(details.RouteID)),
-      FRouteSaved(!FRtNodes.empty()) {
+    : dmTIA(tables), net(network), route(details) {
     const int origin = dmTIA.SitePointOf(SiteKind::Origin, route.DevID, route.OriginID).NodeID;
     const int driveway =
         dmTIA.SitePointOf(SiteKind::Driveway, route.DevID, route.DrivewayID).NodeID;
     destination = route.Inbound ? driveway : origin;
-    if (FRtNodes.empty()) FRtNodes = {route.Inbound ? origin : driveway};
+    FRtNodes = {route.Inbound ? origin : driveway};
+    const RouteList stored = dmTIA.RoutePath(route.RouteID);
+    for (const int node : stored | std::views::drop(1))
+        if (net.NetNode(node) && !FollowStreet(node)) break;
+    FRouteSaved = FRtNodes == stored;
+}
+
+// Of several streets the straightest comes first.
+bool ManualRoute::FollowStreet(int node) {
+    RouteList next = DoFindNextNodes();
+    std::ranges::stable_sort(next, {}, [&, from = FRtNodes.back()](int id) {
+        return NodeDistance(net, from, id) + NodeDistance(net, id, node);
+    });
+    for (const int first : next) {
+        RouteList way = FRtNodes;
+        for (int at = first; at != 0 && std::ranges::count(way, at) == 0;
+             at = dmTIA.PossMove.StraightOn(way.end()[-2], way.back())) {
+            way.push_back(at);
+            if (at != node) continue;
+            FRtNodes = std::move(way);
+            return true;
+        }
+    }
+    return false;
 }
 
 RouteList ManualRoute::DoFindNextNodes() const {

@@ -6,7 +6,8 @@ class TCNetwork;
 // A route while it is drawn by hand, node by node. Tables and network must outlive it.
 class ManualRoute {
 public:
-    // Goes on from the route's stored path, or begins at its first node where it has none.
+    // Goes on from the route's stored path, as far as the streets and lanes still allow it: where a
+    // node has come into one of its streets, it now leads over that one.
     ManualRoute(TdmTIA& tables, const TCNetwork& network, const RouteDetails& details);
 
     const RouteDetails& Route() const { return route; }
@@ -21,6 +22,8 @@ public:
     void DoSaveManualRoute();
 
 private:
+    bool FollowStreet(int node); // false, and nothing changes, where none leads straight there
+
     TdmTIA& dmTIA;
     const TCNetwork& net;
     RouteDetails route;

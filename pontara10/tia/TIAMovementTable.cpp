@@ -31,6 +31,13 @@ bool MovementTable::Allows(const RouteList& path) const {
     return true;
 }
 
+int MovementTable::StraightOn(int from, int through) const {
+    for (const int place : After(from, through))
+        if (const PossibleMovements& way = movements[place]; way.Move == LN_THRU || way.IsBend)
+            return way.ToNode;
+    return 0;
+}
+
 // A lane that left and right turns share points straight on, too, into a street that only comes
 // from there.
 static bool MayEnter(const TNode& from, int leg) {

@@ -39,6 +39,8 @@ public:
         return FindMovement(from, through, to) != nullptr;
     }
     bool Allows(const RouteList& path) const; // each three nodes in a row
+    // The node that comes next for who doesn't turn; 0 where there is none.
+    int StraightOn(int from, int through) const;
 
 private:
     std::vector<PossibleMovements> movements;

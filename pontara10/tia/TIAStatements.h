@@ -115,9 +115,10 @@ constexpr auto qryGetManualTG = "SELECT * FROM TIAHarbek" OF_DEV;
 // ---- routes ----
 
 constexpr auto qryInsTIARoute = "INSERT INTO TIARouting (TIA_ID, DevID, OriginID, DrivewayID, "
-                                "Route, Hide, Define, Inbound, VolNodeID, Vol, PBNodeID) "
+                                "Route, Hide, Define, Inbound, VolNodeID, Vol, PBNodeID, "
+                                "TypedPerc) "
                                 "VALUES (:TIA_ID, :DevID, :OriginID, :DrivewayID, :Route, :Hide, "
-                                ":Define, :Inbound, :VolNodeID, :Vol, :PBNodeID)";
+                                ":Define, :Inbound, :VolNodeID, :Vol, :PBNodeID, :TypedPerc)";
 constexpr auto qryUpdateTIARoute =
     "UPDATE TIARouting SET Hide = :Hide, Define = :Define, VolNodeID = :VolNodeID, Vol = :Vol, "
     "PBNodeID = :PBNodeID WHERE RouteID = :RouteID";
@@ -150,17 +151,40 @@ constexpr auto qryPathList =
 
 // ---- distribution and assignment ----
 
-// Shares follow the routes' volumes; they are equal where a direction has none.
+// What the user has not entered follows the routes' volumes; it is equal where a direction has
+// none.
 constexpr auto qryCalcDist =
     "DELETE FROM TIATripDist" OF_DEV
     ";INSERT INTO TIATripDist (TIA_ID, RouteID, OriginID, DrivewayID, DevID, Route, TripPerc) "
-    "SELECT TIA_ID, RouteID, OriginID, DrivewayID, DevID, Route, CASE SUM(Vol) OVER direction WHEN "
-    "0 "
-    "THEN 100.0 / COUNT(*) OVER direction ELSE Vol * 100.0 / SUM(Vol) OVER direction END "
-    "FROM TIARouting" OF_DEV
-    " AND Hide = 0 WINDOW direction AS (PARTITION BY Inbound) ORDER BY Inbound DESC, RouteID";
+    "SELECT TIA_ID, RouteID, OriginID, DrivewayID, DevID, Route, IFNULL(TypedPerc, "
+    "CASE SUM(Vol) OVER alike WHEN 0 THEN Rest / COUNT(*) OVER alike "
+    "ELSE Vol * Rest / SUM(Vol) OVER alike END) "
+    "FROM (SELECT *, MAX(0.0, 100.0 - TOTAL(TypedPerc) OVER (PARTITION BY Inbound)) AS Rest "
+    "FROM TIARouting" OF_DEV " AND Hide = 0) "
+    "WINDOW alike AS (PARTITION BY Inbound, TypedPerc IS NULL) ORDER BY Inbound DESC, RouteID";
 constexpr auto qryUpdateTripDistTripPerc =
-    "UPDATE TIATripDist SET TripPerc = :TripPerc WHERE RecID = :RecID";
+    "UPDATE TIATripDist SET TripPerc = :TripPerc WHERE RecID = :RecID"
+    ";UPDATE TIARouting SET TypedPerc = :TripPerc "
+    "WHERE RouteID = (SELECT RouteID FROM TIATripDist WHERE RecID = :RecID)";
+// Earlier versions did not store which shares the user had entered: those that are not calculated.
+constexpr auto qryFindTypedShares =
+    "UPDATE TIARouting SET TypedPerc = s.TripPerc FROM (SELECT RouteID, TripPerc, "
+    "Vol * 100.0 / SUM(Vol) OVER direction AS ByVolume, 100.0 / COUNT(*) OVER direction AS Equal "
+    "FROM TIARouting JOIN TIATripDist USING (RouteID) WHERE Hide = 0 "
+    "WINDOW direction AS (PARTITION BY TIARouting.DevID, Inbound)) s "
+    "WHERE s.RouteID = TIARouting.RouteID AND ABS(s.TripPerc - IFNULL(ByVolume, Equal)) >= 0.005"
+    ";UPDATE TIAPassByDist SET Typed = Omit";
+constexpr auto qryResetShares =
+    "UPDATE TIARouting SET TypedPerc = NULL" OF_DEV ";UPDATE TIAPassByDist SET Typed = 0" OF_DEV;
+// Entered shares suit their direction when they leave something for its other routes, or are whole
+// without any.
+constexpr auto qryUnfitShares =
+    "SELECT Kind FROM (SELECT IIF(Inbound, 'inbound', 'outbound') AS Kind, TypedPerc FROM "
+    "TIARouting" OF_DEV " AND Hide = 0 UNION ALL "
+    "SELECT 'pass-by', IIF(Typed, PercInOut, NULL) FROM TIAPassByDist JOIN TIADev USING (TIA_ID, "
+    "DevID)" OF_DEV " AND Omit = 0 AND TIAData_PassBy = 1) GROUP BY Kind HAVING COUNT(TypedPerc) > "
+    "0 AND IIF(COUNT(TypedPerc) = COUNT(*), ABS(SUM(TypedPerc) - 100) >= 0.005, SUM(TypedPerc) > "
+    "99.995)";
 constexpr auto qryTripDist = OF_DIRECTION("TIATripDist");
 constexpr auto qryTripAssn = OF_DIRECTION("TIATripAssn");
 constexpr auto qryDeleteTIATripAssn = "DELETE FROM TIATripAssn" OF_DEV;
@@ -180,7 +204,7 @@ constexpr auto qryInsPBPct =
     "Direction, PercInOut, Omit) "
     "VALUES (:TIA_ID, :DrivewayID, :DevID, :NodeID, :ApprID, :Desc, :Dir, :Pct, 0)";
 constexpr auto qryUpdatePassByDist =
-    "UPDATE TIAPassByDist SET PercInOut = :PercInOut, Omit = :Omit WHERE RecID = :RecID";
+    "UPDATE TIAPassByDist SET PercInOut = :PercInOut, Omit = :Omit, Typed = 1 WHERE RecID = :RecID";
 constexpr auto qryGetPassByDist = "SELECT * FROM TIAPassByDist" OF_DEV " ORDER BY RecID";
 constexpr auto qryGetPassByAssn = "SELECT * FROM TIAPassByAssn" OF_DEV " ORDER BY RecID";
 constexpr auto qryDeleteTIAPassByDist = "DELETE FROM TIAPassByDist" OF_DEV;

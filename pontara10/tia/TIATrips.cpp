@@ -3,6 +3,7 @@
 #include "PonNodeUnit.h"
 #include "PonRoutingUnit.h"
 #include "Progress.h"
+#include "TIAManualRoute.h"
 #include "TIAPassBy.h"
 #include "TIAStatements.h"
 
@@ -28,8 +29,22 @@ static RouteDetails FindRouteDetails(const std::vector<RouteDetails>& stored, in
     return {};
 }
 
-void DevelopmentTrips::DoCalcRoutes(IProgress& progress) {
-    const std::vector<RouteDetails> stored = dmTIA.Routes(DevID);
+// A route drawn by hand takes in what has come into its streets. One that can no longer be driven
+// is found like the others, or its trips would vanish.
+bool DevelopmentTrips::KeepManualRoute(RouteDetails& route) {
+    ManualRoute byHand(dmTIA, net, route);
+    if (byHand.IsComplete()) {
+        if (!byHand.IsSaved()) byHand.DoSaveManualRoute();
+        return true;
+    }
+    route.Define = false;
+    dmTIA.UpdateRoute(route);
+    return false;
+}
+
+std::vector<std::string> DevelopmentTrips::DoCalcRoutes(IProgress& progress) {
+    std::vector<std::string> lines;
+    std::vector<RouteDetails> stored = dmTIA.Routes(DevID);
     const std::vector<SitePoint> origins = dmTIA.SitePoints(SiteKind::Origin, DevID);
     const std::vector<SitePoint> driveways = dmTIA.SitePoints(SiteKind::Driveway, DevID);
     TProgressInfo step{"", 0, static_cast<int>(2 * origins.size() * driveways.size())};
@@ -46,15 +61,20 @@ void DevelopmentTrips::DoCalcRoutes(IProgress& progress) {
                     const RouteDetails former =
                         FindRouteDetails(stored, origin.ID, driveway.ID, inbound);
                     if (former.Define) continue;
-                    DoCalcRoute({.DevID = DevID,
-                                 .OriginID = origin.ID,
-                                 .DrivewayID = driveway.ID,
-                                 .Hide = former.Hide,
-                                 .Inbound = inbound});
+                    const bool found = DoCalcRoute({.DevID = DevID,
+                                                    .OriginID = origin.ID,
+                                                    .DrivewayID = driveway.ID,
+                                                    .Hide = former.Hide,
+                                                    .Inbound = inbound,
+                                                    .TypedPerc = former.TypedPerc});
+                    if (!found && former.TypedPerc)
+                        lines.push_back("There is no way any more for \"" + former.Route +
+                                        "\". The percentage that was entered for it is gone.");
                 }
         dmTIA.Run(qryNameRoutes);
         dmTIA.InsTIAInitialVolumes();
     });
+    return lines;
 }
 
 RouteList DevelopmentTrips::FindPath(const RouteDetails& route) {
@@ -78,15 +98,16 @@ void DevelopmentTrips::TakeVolume(RouteDetails& route, const RouteList& path) co
     route.PBNodeID = atIntersections.back()->ThruNode;
 }
 
-void DevelopmentTrips::DoCalcRoute(RouteDetails route) {
+bool DevelopmentTrips::DoCalcRoute(RouteDetails route) {
     const RouteList path = FindPath(route);
-    if (path.empty()) return;
+    if (path.empty()) return false;
     TakeVolume(route, path);
     if (route.RouteID > 0)
         dmTIA.UpdateRoute(route);
     else
         route.RouteID = dmTIA.InsertRoute(route);
     dmTIA.StoreRoutePath(route, path);
+    return true;
 }
 
 // The stored path stays, and so do its two nodes.
@@ -129,25 +150,46 @@ void DevelopmentTrips::DoCalculatePassBy() {
         SitePoint driveway;
         std::string direction;
         int throughVolume;
+        const SqlRow* entered; // by the user, or null
+    };
+    const std::vector<SqlRow> former = dmTIA.Rows(qryGetPassByDist, DevID);
+    const auto entered = [&](const SitePoint& driveway, const std::string& direction) {
+        const auto row = std::ranges::find_if(former, [&](const SqlRow& r) {
+            return r.Int("Typed") && r.Int("NodeID") == driveway.NodeID &&
+                   r.Text("Direction") == direction;
+        });
+        return row == former.end() ? nullptr : &*row;
     };
     std::vector<Feeder> feeders;
-    int FPBNet = 0;
+    double rest = 100; // for those that the user has not entered
+    int FPBNet = 0, sharing = 0;
     for (const SitePoint& driveway : dmTIA.SitePoints(SiteKind::Driveway, DevID)) {
         const auto connection = DoFindFirstIntersection(net, driveway.NodeID);
         if (!connection) continue;
         for (const std::string& direction : Directions(driveway))
             if (const TCLaneGroup* through =
                     connection->intersection->GetLG(ApproachIndexOfDir(direction), LN_THRU)) {
-                feeders.push_back({driveway, direction, through->mLaneGroupVolume});
-                FPBNet += through->mLaneGroupVolume;
+                const SqlRow* row = entered(driveway, direction);
+                feeders.push_back({driveway, direction, through->mLaneGroupVolume, row});
+                if (row) {
+                    rest -= row->Int("Omit") ? 0 : row->Real("PercInOut");
+                } else {
+                    FPBNet += through->mLaneGroupVolume;
+                    ++sharing;
+                }
             }
     }
+    rest = std::max(rest, 0.0);
     dmTIA.Run(qryDeleteTIAPassByAssn, DevID);
     dmTIA.Run(qryDeleteTIAPassByDist, DevID);
-    for (const Feeder& feeder : feeders)
-        dmTIA.InsPBDist(feeder.driveway, DevID, feeder.direction,
-                        FPBNet != 0 ? double(feeder.throughVolume) / FPBNet * 100
-                                    : Round(100.0 / double(feeders.size())));
+    for (const Feeder& feeder : feeders) {
+        const int RecID = dmTIA.InsPBDist(feeder.driveway, DevID, feeder.direction,
+                                          FPBNet != 0 ? double(feeder.throughVolume) / FPBNet * rest
+                                                      : Round(rest / std::max(sharing, 1)));
+        if (feeder.entered)
+            dmTIA.UpdatePassByDist(RecID, feeder.entered->Real("PercInOut"),
+                                   feeder.entered->Int("Omit") != 0);
+    }
 }
 
 // ---- volumes ----

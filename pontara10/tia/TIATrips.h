@@ -14,10 +14,11 @@ public:
     void AddSitePoint(SiteKind kind, int node); // under the next number, with a description
 
     // Every automatic route anew, one each way between each origin and each driveway where the
-    // lanes allow one. Routes that were omitted stay omitted; those drawn by hand stay as they are.
-    void DoCalcRoutes(IProgress& progress);
-    // one without an id is a new one; without a path nothing is stored
-    void DoCalcRoute(RouteDetails route);
+    // lanes allow one. Routes that were omitted stay omitted, and those drawn by hand stay where
+    // they can still be driven. Answers a line for each thing of the user's that could not stay.
+    std::vector<std::string> DoCalcRoutes(IProgress& progress);
+    // one without an id is a new one; without a path nothing is stored, and the answer is false
+    bool DoCalcRoute(RouteDetails route);
     void DoUpdateRouteVolumes(); // of the automatic routes, from the network as it is
 
     void DoCalcDistribution(); // the default shares of routes and pass-by approaches, and the trips
@@ -26,6 +27,7 @@ public:
     void DoCalculatePassBy(); // shares by through volume; leaves them alone without a pass-by route
 
 private:
+    bool KeepManualRoute(RouteDetails& route); // false: it is an automatic one now
     RouteList FindPath(const RouteDetails& route);
     void DoUpdVol(RouteDetails route);
     void TakeVolume(RouteDetails& route, const RouteList& path) const;

@@ -11,6 +11,7 @@ enum class Form {
     Trips,
     Years,
     Percent,
+    PercentOrNone,
     Boolean,
     ExactlyTrue, // any other text is false
     Text,        // may be missing

@@ -54,8 +54,8 @@ TEST_F(Database, ForeignKeysRefuseByNameOrCascade) {
 
 TEST_F(Database, TheCheckVolumeIsTheLargestRouteOfEachMovement) {
     sql.Execute("INSERT INTO TIA (FilePath) VALUES ('a'); INSERT INTO TIADev (TIA_ID) VALUES (1);"
-                "INSERT INTO TIARouting VALUES (1, 1, 1, 1, 1, '', 0, 0, 0, 0, 0, 0), (2, 1, 1, 1, "
-                "1, '', 0, 0, 0, 0, 0, 0);"
+                "INSERT INTO TIARouting VALUES (1, 1, 1, 1, 1, '', 0, 0, 0, 0, 0, 0, "
+                "NULL), (2, 1, 1, 1, 1, '', 0, 0, 0, 0, 0, 0, NULL);"
                 "INSERT INTO TIAVolume VALUES (NULL, 1, 1, 1, 5, 2, 0, 0, 30, 100, 0, 0), (NULL, "
                 "1, 1, 1, 5, 2, 0, 0, 15, 1, 0, 0),"
                 "(NULL, 1, 1, 2, 5, 2, 0, 0, 40, 200, 0, 0)");

@@ -123,6 +123,34 @@ TEST_F(Routes, RecalculationKeepsWhatWasOmittedOrDrawnByHand) {
     EXPECT_THAT(Column(qryTripAssn, "Volume", mall, false), ElementsAre(70));
 }
 
+TEST_F(Routes, DrawnByHandStayAsLongAsTheyCanBeDriven) {
+    const int mall = Mall();
+    RouteDetails byHand = dm.Routes(mall)[2];
+    byHand.Define = true;
+    dm.UpdateRoute(byHand);
+    dm.StoreRoutePath(byHand, {13, 3, 1, 2, 5, 20});
+    const auto recalculate = [&] {
+        dm.PossMove = DoBuildMovementTable(net);
+        return Trips(mall).DoCalcRoutes(silent);
+    };
+
+    net.AddLine(LineBetween({400, -300}, {400, 0}), false); // joins Main Street between 1 and 2
+    const int joins = net.NodeInPoint({400, 0});
+    ASSERT_NE(joins, 0);
+    EXPECT_THAT(recalculate(), IsEmpty());
+    EXPECT_THAT(dm.RoutePath(byHand.RouteID), ElementsAre(13, 3, 1, joins, 2, 5, 20));
+
+    net.DeleteNode(joins, false);
+    EXPECT_THAT(recalculate(), IsEmpty());
+    EXPECT_THAT(dm.RoutePath(byHand.RouteID), ElementsAre(13, 3, 1, 2, 5, 20));
+
+    net.DeleteLink(2, 4);
+    EXPECT_THAT(recalculate(), ElementsAre(HasSubstr("now found automatically")));
+    const std::vector<RouteDetails> routes = dm.Routes(mall);
+    ASSERT_EQ(routes.size(), 4u);
+    EXPECT_THAT(dm.RoutePath(routes[2].RouteID), ElementsAre(13, 3, 4, 2, 5, 20));
+}
+
 TEST_F(Routes, ADrivewayIsFedByTheStreetThatItJoins) {
     EXPECT_EQ(GetDrivewayApproaches(dm.PossMove, net, 20), "E,W");
     EXPECT_EQ(GetDrivewayApproaches(dm.PossMove, net, 11), "N,S");

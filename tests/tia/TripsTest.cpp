@@ -68,6 +68,43 @@ TEST_F(Study, WithoutTripGenerationNothingIsAddedAndWithoutVolumesSharesAreEqual
     EXPECT_THAT(Volumes(), IsEmpty());
 }
 
+TEST_F(Study, AShareThatWasEnteredStaysAsLongAsItsRoute) {
+    int mall = Develop("Mall", {11, 13, 12}, {20}, TripGeneration::Of(200, 100, 100));
+    dm.Run(qryUpdatePassByTIADev, true, mall);
+    const auto distribute = [&] {
+        Trips(mall).DoCalcRoutes(silent);
+        Trips(mall).DoCalcDistribution();
+        return Column(qryTripDist, "TripPerc", mall, true);
+    };
+    std::vector<SqlRow> inbound = dm.Rows(qryTripDist, mall, true);
+    for (std::size_t i = 0; const double share : {45.5, 38.5, 16.0})
+        dm.UpdateTripDistTripPerc(IntOf(inbound.at(i++), "RecID"), share);
+    dm.UpdatePassByDist(IntOf(dm.Rows(qryGetPassByDist, mall).at(0), "RecID"), 30, false);
+    EXPECT_EQ(dm.UnfitShares(mall), "");
+
+    for (const int node : {14, 18}) Trips(mall).AddSitePoint(SiteKind::Origin, node);
+    EXPECT_THAT(distribute(), ElementsAre(45.5, 38.5, 16, 0, 0));
+    EXPECT_THAT(dm.UnfitShares(mall), HasSubstr("for the inbound trips"));
+
+    dm.DeleteSitePoint(SiteKind::Origin, mall, 1); // 10 and 100 vehicles take its trips
+    const std::vector<double> shares = {38.5, 16, 10 * 45.5 / 110, 100 * 45.5 / 110};
+    EXPECT_EQ(distribute(), shares);
+    EXPECT_THAT(Column(qryGetPassByDist, "PercInOut", mall), ElementsAre(30, 70));
+    EXPECT_EQ(dm.UnfitShares(mall), "");
+
+    Save();
+    std::vector<std::string> text = *net.mTIALines, former = text; // of the version before
+    std::erase_if(former, [](const std::string& line) { return line.find("Typed") < line.size(); });
+    for (const auto& lines : {text, former}) {
+        study.ReadStudy(lines);
+        mall = dm.dmTIADevelopment.Developments().at(0).ID;
+        EXPECT_THAT(distribute(), testing::Pointwise(testing::DoubleNear(1e-9), shares));
+    }
+    dm.ResetShares(mall);
+    EXPECT_THAT(distribute(),
+                ElementsAre(20000.0 / 355, 4500.0 / 355, 1000.0 / 355, 10000.0 / 355));
+}
+
 TEST_F(Study, AChangedVolumeOutdatesItUntilTheDistributionFollows) {
     NetworkBuilder(net).Leg(3, "EB", {1, 0}, {1, 0}, {1, 0});
     dm.PossMove = DoBuildMovementTable(net);

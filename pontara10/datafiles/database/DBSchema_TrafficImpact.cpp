@@ -98,7 +98,7 @@ CREATE TABLE [TIARouting] (
   [RouteID] integer PRIMARY KEY AUTOINCREMENT NOT NULL, [OriginID] integer NOT NULL, [DrivewayID] integer NOT NULL,
   [DevID] integer NOT NULL, [TIA_ID] integer NOT NULL, [Route] nvarchar(200) NOT NULL COLLATE NOCASE, [Hide] bit NOT NULL,
   [Define] bit NOT NULL, [Inbound] bit NOT NULL, [VolNodeID] integer NOT NULL, [Vol] integer NOT NULL,
-  [PBNodeID] integer NOT NULL,
+  [PBNodeID] integer NOT NULL, [TypedPerc] float,
   FOREIGN KEY ([DevID]) REFERENCES [TIADev]([DevID]),
   FOREIGN KEY ([TIA_ID]) REFERENCES [TIA]([RecID]));
 
@@ -120,7 +120,7 @@ CREATE TABLE [TIAPassByDist] (
   [RecID] integer PRIMARY KEY AUTOINCREMENT NOT NULL, [TIA_ID] integer NOT NULL, [DrivewayID] integer NOT NULL,
   [DevID] integer NOT NULL, [NodeID] integer NOT NULL, [ApprID] integer NOT NULL,
   [DrivewayDesc] nvarchar(100) COLLATE NOCASE, [Direction] nvarchar(50) NOT NULL COLLATE NOCASE, [PercInOut] float NOT NULL,
-  [Omit] bit NOT NULL,
+  [Omit] bit NOT NULL, [Typed] bit NOT NULL DEFAULT 0,
   FOREIGN KEY ([TIA_ID]) REFERENCES [TIA]([RecID]),
   FOREIGN KEY ([DevID]) REFERENCES [TIADev]([DevID]));
 

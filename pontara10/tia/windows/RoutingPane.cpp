@@ -97,7 +97,7 @@ void RoutingPane::Load() {
 
 bool RoutingPane::Store() {
     if (manual && !spdManualCloseClick()) return false;
-    if (bRoutingChanged) work.Trips().DoCalcDistribution();
+    if (bRoutingChanged) work.DoCalcDistribution();
     return true;
 }
 
@@ -131,7 +131,7 @@ void RoutingPane::DoUpdateRouteMethod(bool quickest) {
 void RoutingPane::btnReCalcClick() {
     const WaitCursor waiting;
     work.DoCalcRoutes();
-    work.Trips().DoCalcDistribution();
+    work.DoCalcDistribution();
     SetRoutingChanged(false);
     dbgRouting->Reload();
 }
@@ -160,7 +160,6 @@ void RoutingPane::MakeAutomatic(RouteDetails route) {
 void RoutingPane::BeginManualRoute(const RouteDetails& route) {
     changedBeforeManual = bRoutingChanged;
     manual.emplace(work.dmTIA, work.FNet, route);
-    pnlManual->ShowRoute(*manual);
     pnlManual->move(x(), geometry().bottom() + 10); // off the middle of the map
     pnlManual->ShowWithin();
     EnableControls(false);

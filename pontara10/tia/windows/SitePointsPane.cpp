@@ -151,7 +151,7 @@ std::vector<int> SitePointsPane::RowIds() const {
 bool SitePointsPane::Store() {
     if (RowIds() != rowsAtOpening) {
         work.DoCalcRoutes();
-        work.Trips().DoCalcDistribution();
+        work.DoCalcDistribution();
     }
     for (const SiteKind kind : kSiteKinds)
         if (Points(kind).empty()) Tell(Texts(kind).noneDefined);

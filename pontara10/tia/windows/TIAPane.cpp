@@ -45,6 +45,11 @@ const TCNetwork& TIAWorkspace::Network() const {
     return FNet;
 }
 
+void TIAWorkspace::DoCalcDistribution() {
+    Trips().DoCalcDistribution();
+    if (const std::string unfit = dmTIA.UnfitShares(FCurDev.ID); !unfit.empty()) Tell(unfit);
+}
+
 void TIAWorkspace::ShowRoute(int RouteID) {
     if (std::exchange(FRtID, RouteID) == RouteID) return;
     DoDrawMap();

@@ -24,6 +24,7 @@ public:
     virtual void Command(const std::function<void()>& command) = 0;
 
     DevelopmentTrips Trips() { return {dmTIA, Network(), FCurDev.ID}; }
+    void DoCalcDistribution();   // of its trips; tells the user what he has to adjust
     void ShowRoute(int RouteID); // on the map; 0 for none. Tells the user when it has no path
 
     TdmTIA& dmTIA;
