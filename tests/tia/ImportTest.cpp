@@ -90,6 +90,33 @@ TEST_F(Import, EachChoiceShowsItsLandUsesAndHandsOverItsTrips) {
     dm.dmTIADevelopment.DoDevelopmentDelete(dm.dmTIADevelopment.GetDev(development));
 }
 
+TEST_F(Import, ReadingTheFileAgainKeepsTheChoice) {
+    TripResults project = Project();
+    project.alternatives.push_back(project.alternatives.front());
+    project.alternatives.back().name = "Plan B";
+    Write(project);
+    window.DoLoadProject();
+    const auto choice = [this] {
+        return (window.cbAlternative->currentText() + ", " + window.cbPhase->currentText() + ", " +
+                window.cbTimeFrame->currentText())
+            .toStdString();
+    };
+    Choose(*window.cbPhase, "Third");
+    Choose(*window.cbTimeFrame, kEvening);
+    Choose(*window.cbAlternative, "Plan B");
+    EXPECT_EQ(choice(), "Plan B, All Phases, " + kEvening);
+    Choose(*window.cbPhase, "Third");
+    window.btnReload->click();
+    EXPECT_EQ(choice(), "Plan B, Third, " + kEvening);
+
+    project.alternatives.pop_back();
+    Write(project);
+    ScriptedPrompts prompts{{mrOk}};
+    window.btnReload->click();
+    EXPECT_EQ(choice(), "Plan A, Third, " + kEvening);
+    EXPECT_THAT(prompts.asked, ElementsAre(HasSubstr("no longer in the file")));
+}
+
 TEST_F(Import, AFileThatIsOfNoUseCannotBeAcceptedAndKeepsTheFormerImport) {
     Write(Project());
     window.DoLoadProject();

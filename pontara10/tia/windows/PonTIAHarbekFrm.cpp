@@ -11,9 +11,13 @@
 
 namespace {
 
+// What was chosen stays chosen where the new entries have it. Two may share a name.
 void Fill(QComboBox& list, const std::vector<TdmTG::Entry>& entries) {
+    const int place = list.currentIndex();
+    const QString name = list.currentText();
     list.clear();
-    for (const auto& [id, name] : entries) list.addItem(QString::fromStdString(name), id);
+    for (const auto& entry : entries) list.addItem(QString::fromStdString(entry.name), entry.id);
+    list.setCurrentIndex(std::max(list.itemText(place) == name ? place : list.findText(name), 0));
 }
 
 int ChosenId(const QComboBox& list) {
@@ -33,10 +37,8 @@ TfrmHarbek::TfrmHarbek(QWidget* owner, TdmTIA& tables, int development, std::fil
     imgTG->setIconSize({56, 56});
     imgTG->setFlat(true);
     imgTG->setCursor(Qt::PointingHandCursor);
-    btnReload = CommandButton("Reload File", "Read the project file again", [this] {
-        DoLoadProject();
-        btnReload->hide();
-    });
+    btnReload =
+        CommandButton("Reload File", "Read the project file again", [this] { btnReloadClick(); });
     btnReload->hide();
     sbHarbek->setAlignment(Qt::AlignCenter);
     sbHarbek->setTextFormat(Qt::PlainText);
@@ -75,7 +77,7 @@ QWidget* TfrmHarbek::BuildChoices() {
         table->setColumnStretch(column++, share);
         return list;
     };
-    cbAlternative = add("Alternative", 150, &TfrmHarbek::DoFillPhases);
+    cbAlternative = add("Alternative", 150, &TfrmHarbek::cbAlternativeSelect);
     cbPhase = add("Phase", 150, &TfrmHarbek::DoFillTimeFrames);
     cbTimeFrame = add("Time Frame", 286, &TfrmHarbek::FillGrids);
     return panel;
@@ -140,6 +142,11 @@ void TfrmHarbek::DoFillAlternatives() {
     DoFillPhases();
 }
 
+void TfrmHarbek::cbAlternativeSelect() {
+    cbPhase->clear(); // the other alternative has phases of its own
+    DoFillPhases();
+}
+
 void TfrmHarbek::DoFillPhases() {
     Fill(*cbPhase, dmTG.Phases(ChosenId(*cbAlternative)));
     DoFillTimeFrames();
@@ -162,6 +169,17 @@ void TfrmHarbek::FillGrids() {
 void TfrmHarbek::imgTGClick() {
     StartProgram("Harbek10", {TGFilename.string()});
     btnReload->show();
+}
+
+void TfrmHarbek::btnReloadClick() {
+    const auto choice = [this] {
+        return QStringList{cbAlternative->currentText(), cbPhase->currentText(),
+                           cbTimeFrame->currentText()};
+    };
+    const QStringList before = choice();
+    DoLoadProject();
+    btnReload->hide();
+    if (choice() != before) Tell("What was chosen is no longer in the file. Please choose again.");
 }
 
 void TfrmHarbek::accept() {

@@ -28,10 +28,12 @@ private:
     void BuildGrids();
     bool DoReadProjectFile();
     void DoFillAlternatives();
+    void cbAlternativeSelect();
     void DoFillPhases();
     void DoFillTimeFrames();
     void FillGrids();
     void imgTGClick();
+    void btnReloadClick();
 
     TdmTIA& dmTIA;
     TdmTG dmTG;
