@@ -3,6 +3,8 @@
 #include "PonNetworkSUnit.h"
 #include "PonNodeUnit.h"
 #include "TIAStatements.h"
+#include "TIATrips.h"
+#include <set>
 
 namespace {
 
@@ -24,13 +26,15 @@ void FindLostPoints(Findings& findings, TdmTIA& dmTIA, const TCNetwork& net, Sit
     }
 }
 
+constexpr const char* kRecalculate = "Movements allowed or nodes have changed. Recalculate routes.";
+
 void CheckRoute(Findings& findings, const RouteList& path, const MovementTable& movements) {
     if (path.size() > 2 && movements.Allows(path)) return;
     const std::string ends = path.empty() ? ""
                                           : "Route " + std::to_string(path.front()) + "-" +
                                                 std::to_string(path.back()) + " ";
-    findings.push_back({path.size() == 2 ? TIAFinding::BareRoute : TIAFinding::BrokenRoute,
-                        ends + "Movements allowed or nodes have changed. Recalculate routes."});
+    findings.push_back(
+        {path.size() == 2 ? TIAFinding::BareRoute : TIAFinding::BrokenRoute, ends + kRecalculate});
 }
 
 void CheckVolumes(Findings& findings, TdmTIA& dmTIA, const TCNetwork& net) {
@@ -47,9 +51,38 @@ void CheckVolumes(Findings& findings, TdmTIA& dmTIA, const TCNetwork& net) {
     }
 }
 
+using TripsOfApproach = std::array<int64_t, 8>; // its node, itself, and its six movements
+
+std::set<TripsOfApproach> AllTrips(TdmTIA& dmTIA) {
+    std::set<TripsOfApproach> trips;
+    for (const SqlRow& row : dmTIA.Rows(qryGetTIAVolume)) {
+        TripsOfApproach values;
+        for (int column = 0; column < 8; ++column) values[column] = row.Int(column);
+        trips.insert(values);
+    }
+    return trips;
+}
+
+// The trips lie on turns by approach and name, both of which may change with the legs of a node.
+void CheckTrips(Findings& findings, TdmTIA& dmTIA, const TCNetwork& net) {
+    const std::set<TripsOfApproach> stored = AllTrips(dmTIA);
+    const SqlConnection::Transaction trial(dmTIA.conSqlite); // is taken back
+    CalcMovementVolumes(dmTIA, net);
+    std::vector<TripsOfApproach> moved;
+    std::ranges::set_symmetric_difference(stored, AllTrips(dmTIA), std::back_inserter(moved));
+    for (int64_t last = 0; const TripsOfApproach& approach : moved)
+        if (const int64_t node = approach[0]; std::exchange(last, node) != node)
+            findings.push_back(
+                {TIAFinding::MovedTrips, NodeColumn(static_cast<int>(node)) + kRecalculate});
+}
+
+bool OutdatesTheStudy(const TIAFinding& finding) {
+    return finding.kind != TIAFinding::BareRoute;
+}
+
 } // namespace
 
-Findings CheckTIA(TdmTIA& dmTIA, const TCNetwork& net, const MovementTable& movements) {
+Findings CheckTIA(TdmTIA& dmTIA, const TCNetwork& net) {
     Findings findings;
     const std::vector<TDevelopment> developments = dmTIA.dmTIADevelopment.Developments();
     for (const SiteKind kind : kSiteKinds)
@@ -58,27 +91,25 @@ Findings CheckTIA(TdmTIA& dmTIA, const TCNetwork& net, const MovementTable& move
     std::map<int, RouteList> paths = dmTIA.RoutePaths();
     for (const TDevelopment& development : developments)
         for (const RouteDetails& route : dmTIA.Routes(development.ID))
-            CheckRoute(findings, paths[route.RouteID], movements);
+            CheckRoute(findings, paths[route.RouteID], dmTIA.PossMove);
+    if (std::ranges::none_of(findings, OutdatesTheStudy)) CheckTrips(findings, dmTIA, net);
     CheckVolumes(findings, dmTIA, net);
     return findings;
 }
 
 std::string CheckTIAIntegrity(TdmTIA& dmTIA, TSNetwork& net) {
     if (dmTIA.dmTIADevelopment.DevelopmentRecordCount() == 0) return "";
-    const bool inSync = std::ranges::all_of(
-        CheckTIA(dmTIA, net, DoBuildMovementTable(net)),
-        [](const TIAFinding& finding) { return finding.kind == TIAFinding::BareRoute; });
-    return inSync ? "" : "TIA is out of sync.";
+    dmTIA.PossMove = DoBuildMovementTable(net);
+    return std::ranges::any_of(CheckTIA(dmTIA, net), OutdatesTheStudy) ? "TIA is out of sync." : "";
 }
 
 std::vector<std::string> CheckIntegrity(TdmTIA& dmTIA, const TCNetwork& net) {
     std::vector<std::string> lines;
-    for (const TIAFinding& finding : CheckTIA(dmTIA, net, dmTIA.PossMove)) {
+    for (const TIAFinding& finding : CheckTIA(dmTIA, net)) {
         if (finding.kind != TIAFinding::LostPoint) continue;
         lines.push_back(finding.line);
         dmTIA.DeleteSitePoint(finding.site, finding.DevID, finding.pointID);
     }
-    for (const TIAFinding& finding : CheckTIA(dmTIA, net, dmTIA.PossMove))
-        lines.push_back(finding.line);
+    for (const TIAFinding& finding : CheckTIA(dmTIA, net)) lines.push_back(finding.line);
     return lines;
 }

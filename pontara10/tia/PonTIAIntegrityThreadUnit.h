@@ -11,6 +11,7 @@ struct TIAFinding {
         LostPoint,    // the node of an origin or a driveway is gone
         BrokenRoute,  // it has no path, or makes a movement that the lanes no longer allow
         BareRoute,    // it passes through no node
+        MovedTrips,   // a turn has got another name, and its trips now lie on another one
         ChangedVolume // one that the distribution follows
     };
     Kind kind;
@@ -19,8 +20,7 @@ struct TIAFinding {
     int DevID = 0, pointID = 0; // of a lost point
 };
 
-std::vector<TIAFinding> CheckTIA(TdmTIA& dmTIA, const TCNetwork& net,
-                                 const MovementTable& movements);
+std::vector<TIAFinding> CheckTIA(TdmTIA& dmTIA, const TCNetwork& net); // needs PossMove
 
 // The main window's warning after an edit, empty while all is well. Without developments it ends at
 // once.

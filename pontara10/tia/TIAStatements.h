@@ -95,6 +95,8 @@ constexpr auto qryGetNextDrivewayID =
 constexpr auto qryUpdateOriginDesc = "UPDATE TIAOrigin SET OriginDesc = :Text WHERE RecID = :RecID";
 constexpr auto qryUpdateDrivewayDesc =
     "UPDATE TIADriveway SET DrivewayDesc = :Text WHERE RecID = :RecID";
+constexpr auto qryUpdateDrivewayApproach =
+    "UPDATE TIADriveway SET Approach = :Appr WHERE RecID = :RecID";
 constexpr auto qryDeleteOriginTIAInfo =
     DELETE_ROUTES(OF_DEV " AND OriginID = :ID") ";DELETE FROM TIAOrigin" OF_DEV
                                                 " AND OriginID = :ID";

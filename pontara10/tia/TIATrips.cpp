@@ -49,6 +49,14 @@ std::vector<std::string> DevelopmentTrips::DoCalcRoutes(IProgress& progress) {
     const std::vector<SitePoint> driveways = dmTIA.SitePoints(SiteKind::Driveway, DevID);
     TProgressInfo step{"", 0, static_cast<int>(2 * origins.size() * driveways.size())};
     dmTIA.Atomically([&] {
+        for (RouteDetails& route : stored)
+            if (route.Define && !KeepManualRoute(route))
+                lines.push_back("The route \"" + route.Route +
+                                "\" was drawn where nobody can drive any more. It is now found "
+                                "automatically.");
+        for (const SitePoint& driveway : driveways) // its street may have been turned
+            dmTIA.Run(qryUpdateDrivewayApproach,
+                      GetDrivewayApproaches(dmTIA.PossMove, net, driveway.NodeID), driveway.RecID);
         dmTIA.Run({qryDeleteRoute, "TfrmTIA.DoCalcRoutes"}, DevID);
         for (const SitePoint& origin : origins)
             for (const SitePoint& driveway : driveways)

@@ -109,6 +109,7 @@ TEST_F(Study, AChangedVolumeOutdatesItUntilTheDistributionFollows) {
     NetworkBuilder(net).Leg(3, "EB", {1, 0}, {1, 0}, {1, 0});
     dm.PossMove = DoBuildMovementTable(net);
     const int mall = Mall();
+    Save();
     EXPECT_EQ(CheckTIAIntegrity(dm, net), "");
     net.NetNode(3)->GetLG(4, LN_THRU)->mLaneGroupVolume = 400;
     EXPECT_EQ(CheckTIAIntegrity(dm, net), "TIA is out of sync.");
@@ -120,7 +121,33 @@ TEST_F(Study, AChangedVolumeOutdatesItUntilTheDistributionFollows) {
     Trips(mall).DoUpdateRouteVolumes();
     Trips(mall).DoCalcDistribution();
     EXPECT_THAT(Column(qryTripDist, "TripPerc", mall, true), ElementsAre(60, 40));
+    Save();
     EXPECT_EQ(CheckTIAIntegrity(dm, net), "");
+}
+
+// A street to the north-east takes the name of the left turn that leads north.
+TEST_F(Study, ATurnThatGetsAnotherNameOutdatesIt) {
+    const int mall = Develop("Mall", {11}, {18}, TripGeneration::Of(100, 0, 0));
+    Save();
+    EXPECT_EQ(Volumes(),
+              (std::map<std::string, int>{{"1 EBL", 100}, {"3 NBR", 100}, {"4 EBL", 100}}));
+    EXPECT_EQ(CheckTIAIntegrity(dm, net), "");
+    net.AddLine(LineBetween({900, 800}, {1300, 1200}), false);
+    EXPECT_EQ(CheckTIAIntegrity(dm, net), "TIA is out of sync.");
+    EXPECT_THAT(CheckIntegrity(dm, net),
+                ElementsAre("Node 4        Movements allowed or nodes have changed. Recalculate "
+                            "routes."));
+    Trips(mall).DoCalcRoutes(silent);
+    Save();
+    EXPECT_EQ(CheckTIAIntegrity(dm, net), "");
+}
+
+TEST_F(Study, PassByTripsFollowTheStreetThatFeedsTheirDriveway) {
+    const int mall = Mall();
+    database.conSqlite.Run("UPDATE TIADriveway SET Approach = 'NE,SW'"); // as it ran before
+    Trips(mall).DoCalcRoutes(silent);
+    Trips(mall).DoCalcDistribution();
+    EXPECT_THAT(Column(qryGetPassByDist, "PercInOut", mall), ElementsAre(64, 36));
 }
 
 TEST_F(Study, ALostOriginGoesWithItsRoutesInEveryDevelopment) {
