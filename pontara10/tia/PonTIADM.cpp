@@ -111,6 +111,7 @@ int TdmTIA::DoAddDriveway(int DrivewayID, int DevID, int NodeID, const std::stri
 
 void TdmTIA::DescribeSitePoint(SiteKind kind, int RecID, const std::string& text) {
     Run(Of(kind).describe, text, RecID);
+    Run(qryNameRoutes);
 }
 
 void TdmTIA::DeleteSitePoint(SiteKind kind, int DevID, int ID) {

@@ -125,8 +125,8 @@ constexpr auto qryUpdateTIARoute =
     "UPDATE TIARouting SET Hide = :Hide, Define = :Define, VolNodeID = :VolNodeID, Vol = :Vol, "
     "PBNodeID = :PBNodeID WHERE RouteID = :RouteID";
 constexpr auto qrySetVolumeTIARouting = "UPDATE TIARouting SET Vol = :Vol WHERE RouteID = :RouteID";
-// A route is named by the way that it goes; earlier versions wrote the two ends the other way
-// round.
+// A route is named by its ends and the way that it goes; earlier versions wrote these the other way
+// round. Whatever else repeats the name of an end follows.
 constexpr auto qryNameRoutes =
     "UPDATE TIARouting SET Route = CASE WHEN Inbound THEN o.OriginDesc || ' to ' || w.DrivewayDesc "
     "ELSE w.DrivewayDesc || ' to ' || o.OriginDesc END FROM TIAOrigin o, TIADriveway w "
@@ -135,7 +135,11 @@ constexpr auto qryNameRoutes =
     ";UPDATE TIATripDist SET Route = r.Route FROM TIARouting r "
     "WHERE r.RouteID = TIATripDist.RouteID"
     ";UPDATE TIATripAssn SET Route = r.Route FROM TIARouting r "
-    "WHERE r.RouteID = TIATripAssn.RouteID";
+    "WHERE r.RouteID = TIATripAssn.RouteID"
+    ";UPDATE TIAPassByDist SET DrivewayDesc = w.DrivewayDesc FROM TIADriveway w "
+    "WHERE w.DevID = TIAPassByDist.DevID AND w.DrivewayID = TIAPassByDist.DrivewayID"
+    ";UPDATE TIAPassByAssn SET DrivewayDesc = w.DrivewayDesc FROM TIADriveway w "
+    "WHERE w.DevID = TIAPassByAssn.DevID AND w.DrivewayID = TIAPassByAssn.DrivewayID";
 constexpr auto qryUpdateDefineTIARouting =
     "UPDATE TIARouting SET Define = 0 WHERE RouteID = :RouteID";
 constexpr auto qryGetRoutesByDev = "SELECT * FROM TIARouting" OF_DEV " ORDER BY RouteID";

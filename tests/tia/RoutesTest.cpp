@@ -102,6 +102,8 @@ TEST_F(Routes, RecalculationKeepsWhatWasOmittedOrDrawnByHand) {
     std::vector<RouteDetails> routes = dm.Routes(mall);
     ASSERT_EQ(routes.size(), 4u);
     EXPECT_EQ(routes[0].Route, "Origin 1 (Node 11) to Driveway 1 (Node 20)");
+    dm.DescribeSitePoint(SiteKind::Origin, dm.SitePoints(SiteKind::Origin, mall)[0].RecID, "City");
+    EXPECT_EQ(dm.Routes(mall)[0].Route, "City to Driveway 1 (Node 20)");
     EXPECT_EQ(std::tuple(routes[3].VolNodeID, routes[3].Vol, routes[3].PBNodeID),
               std::tuple(3, 50, 2));
     routes[1].Hide = routes[2].Define = true;

@@ -140,6 +140,31 @@ TEST_F(StudyWindow, AnOriginPickedAgainGetsRoutesAndOthersKeepThoseDrawnByHand) 
     EXPECT_EQ(Volumes().at("2 SBT"), 100);
 }
 
+TEST_F(StudyWindow, AClickInTheRingOfANodeMeansIt) {
+    Develop("Mall", {}, {}, {});
+    Open();
+    window->dxODBarButton->trigger();
+    const PointInfo& at = net.NetNode(12)->mCNodePoint; // the ring's radius is 60 ft or more
+    window->MapPanel1MouseDown({at.x + 40, at.y - 43, 0});
+    EXPECT_EQ(window->pnlOrigin->dbgOrigins->CellText(0, 1), "Origin 1 (Node 12)");
+}
+
+TEST_F(StudyWindow, ADrawnRouteIsDiscardedOnlyWithAYes) {
+    const int mall = Mall();
+    RouteDetails byHand = dm.Routes(mall).front();
+    byHand.Define = true;
+    dm.UpdateRoute(byHand);
+    const RouteList drawn = {11, 1, 3, 4, 2, 5, 20};
+    dm.StoreRoutePath(byHand, drawn);
+    Open();
+    window->dxRoutingBarButton->trigger();
+    prompts.answers = {{mrNo}, {mrYes}};
+    Click(*window->pnlRouting->dbgRouting, 0, 4);
+    EXPECT_EQ(dm.RoutePath(byHand.RouteID), drawn);
+    Click(*window->pnlRouting->dbgRouting, 0, 4);
+    EXPECT_THAT(dm.RoutePath(byHand.RouteID), ElementsAre(11, 1, 2, 5, 20));
+}
+
 TEST_F(StudyWindow, NoChangeInTheRoutingPaneLosesTrips) {
     const int mall = Mall();
     Open();

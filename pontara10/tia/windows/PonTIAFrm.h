@@ -28,7 +28,7 @@ public:
     void CheckIntegrity();
     void Command(const std::function<void()>& command) override;
     void DoDrawMap() override;
-    void BringIntoView(const RouteList& nodes, const QRect& pane) override;
+    void BringIntoView(const RouteList& nodes, const QRegion& panes) override;
     void DoCalcRoutes() override;
     void MapPanel1MouseDown(const PointInfo& point);
     void reject() override; // asks whether to save

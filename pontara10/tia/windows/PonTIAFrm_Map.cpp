@@ -7,6 +7,7 @@
 #include <QMenu>
 #include <QToolBar>
 #include <QToolButton>
+#include <set>
 
 namespace {
 
@@ -146,24 +147,43 @@ void TfrmTIA::DoDrawMap() {
     MapPanel1->FInvalid = false;
 }
 
-void TfrmTIA::BringIntoView(const RouteList& nodes, const QRect& pane) {
-    QRect room = MapPanel1->rect();
-    const bool isRightWider = room.right() - pane.right() >= pane.left() - room.left();
-    isRightWider ? room.setLeft(pane.right()) : room.setRight(pane.left());
-    if (!room.isValid()) return;
+// The largest part of an area that these panes leave free.
+static QRect RoomBeside(const QRegion& panes, const QRect& area) {
+    std::set<int> x{area.left(), area.right()}, y{area.top(), area.bottom()};
+    for (const QRect& pane : panes) {
+        x.insert({pane.left() - 1, pane.right() + 1});
+        y.insert({pane.top() - 1, pane.bottom() + 1});
+    }
+    QRect room;
+    for (const int left : x)
+        for (const int right : x)
+            for (const int top : y)
+                for (const int bottom : y)
+                    if (const QRect part = area & QRect({left, top}, QPoint(right, bottom));
+                        part.isValid() && !panes.intersects(part) &&
+                        part.width() * part.height() > room.width() * room.height())
+                        room = part;
+    return room;
+}
 
+void TfrmTIA::BringIntoView(const RouteList& nodes, const QRegion& panes) {
+    const PointInfo& corner = MapPanel1->GetPoint();
+    const double pixel = MapPanel1->GetScle() / 4.0; // in world units
+    bool inSight = true;
     std::vector<int> x, y;
     for (const int id : nodes)
         if (const TCNode* node = FNet.NetNode(id)) {
             x.push_back(node->mCNodePoint.x);
             y.push_back(node->mCNodePoint.y);
+            const QRectF ring((x.back() - corner.x) / pixel - 12,
+                              (corner.y - y.back()) / pixel - 12, 24, 24);
+            inSight = inSight && QRectF(MapPanel1->rect()).contains(ring) &&
+                      !panes.intersects(ring.toRect());
         }
-    if (x.empty()) return;
+    const QRect room = RoomBeside(panes, MapPanel1->rect());
+    if (inSight || !room.isValid()) return;
     const auto [west, east] = std::ranges::minmax(x);
     const auto [south, north] = std::ranges::minmax(y);
-    const PointInfo corner = MapPanel1->DPToLogPt(room.topLeft()),
-                    opposite = MapPanel1->DPToLogPt(room.bottomRight());
-    if (west > corner.x && east < opposite.x && north < corner.y && south > opposite.y) return;
     // The scale is that of four pixels; a fifth of the room stays free around the nodes.
     const int scale = std::max({MapPanel1->GetScle(), 5 * (east - west) / room.width(),
                                 5 * (north - south) / room.height()});
@@ -174,8 +194,11 @@ void TfrmTIA::BringIntoView(const RouteList& nodes, const QRect& pane) {
 }
 
 void TfrmTIA::MapPanel1MouseDown(const PointInfo& point) {
-    if (const int node = FNet.NodeInPoint(point); node > 0 && OpenPane())
-        Command([&] { OpenPane()->NodeClicked(node); });
+    TIAPane* pane = OpenPane();
+    if (!pane) return;
+    int node = NodeInRing(*MapPanel1, FNet, pane->HighlightedNodes(), point);
+    if (node == 0) node = FNet.NodeInPoint(point);
+    if (node > 0) Command([&] { pane->NodeClicked(node); });
 }
 
 // Escape ends a mode of the map, never the window.

@@ -138,6 +138,10 @@ void RoutingPane::btnReCalcClick() {
 
 void RoutingPane::FlagChanged(int RouteID, const std::string& flag, bool set) {
     RouteDetails route = work.dmTIA.Route(RouteID).value();
+    if (flag == "Define" && !set &&
+        !Confirmed("This discards the route that was drawn, and resets it to be automatically "
+                   "defined.  Do you wish to continue?"))
+        return;
     (flag == "Hide" ? route.Hide : route.Define) = set;
     work.dmTIA.UpdateRoute(route);
     if (flag == "Define" && set) {
@@ -163,9 +167,14 @@ void RoutingPane::BeginManualRoute(const RouteDetails& route) {
     pnlManual->move(x(), geometry().bottom() + 10); // off the middle of the map
     pnlManual->ShowWithin();
     EnableControls(false);
-    RouteList choice = manual->DoFindNextNodes();
+    ShowManualRoute();
+}
+
+void RoutingPane::ShowManualRoute() {
+    pnlManual->ShowRoute(*manual);
+    RouteList choice = HighlightedNodes();
     choice.push_back(manual->Nodes().back());
-    work.BringIntoView(choice, geometry().united(pnlManual->geometry()));
+    work.BringIntoView(choice, QRegion(geometry()) + pnlManual->geometry());
 }
 
 void RoutingPane::EndManualRoute() {
@@ -178,8 +187,12 @@ void RoutingPane::EndManualRoute() {
 
 void RoutingPane::DrawOverMap(TIAMapPainter& painter) {
     if (!manual) return TIAPane::DrawOverMap(painter);
-    for (const int node : manual->DoFindNextNodes()) painter.DrawHighlightRing(node);
+    for (const int node : HighlightedNodes()) painter.DrawHighlightRing(node);
     painter.DrawManualRoute(manual->Nodes(), manual->Destination());
+}
+
+RouteList RoutingPane::HighlightedNodes() const {
+    return manual ? manual->DoFindNextNodes() : RouteList();
 }
 
 void RoutingPane::NodeClicked(int node) {
@@ -187,12 +200,12 @@ void RoutingPane::NodeClicked(int node) {
     if (!manual->Append(node))
         Tell(manual->IsComplete() ? "You have already reached the destination node."
                                   : "Please select one of the highlighted intersections.");
-    pnlManual->ShowRoute(*manual);
+    ShowManualRoute();
 }
 
 void RoutingPane::spbBackClick() {
     if (!manual->Back()) Tell("The route origin cannot be deleted.");
-    pnlManual->ShowRoute(*manual);
+    ShowManualRoute();
 }
 
 void RoutingPane::spbSaveRouteClick() {

@@ -27,6 +27,7 @@ public:
     RoutingPane(QWidget* over, TIAWorkspace& workspace);
 
     void DrawOverMap(TIAMapPainter& painter) override;
+    RouteList HighlightedNodes() const override;
     void NodeClicked(int node) override;
     void btnReCalcClick();
 
@@ -47,6 +48,7 @@ private:
     void MakeAutomatic(RouteDetails route);
 
     void BeginManualRoute(const RouteDetails& route);
+    void ShowManualRoute();
     void EndManualRoute();
     void spbBackClick();
     void spbSaveRouteClick();

@@ -158,10 +158,16 @@ bool SitePointsPane::Store() {
     return true;
 }
 
-void SitePointsPane::DrawOverMap(TIAMapPainter& painter) {
+RouteList SitePointsPane::HighlightedNodes() const {
     const std::vector<SitePoint> others = Points(Other(Kind()));
+    RouteList nodes;
     for (int id = 1; id <= work.FNet.mMaxNodeId; ++id)
-        if (IsExternal(work.FNet.NetNode(id)) && !At(others, id)) painter.DrawHighlightRing(id);
+        if (IsExternal(work.FNet.NetNode(id)) && !At(others, id)) nodes.push_back(id);
+    return nodes;
+}
+
+void SitePointsPane::DrawOverMap(TIAMapPainter& painter) {
+    for (const int node : HighlightedNodes()) painter.DrawHighlightRing(node);
     for (const SitePoint& point : Points(Kind())) painter.DrawSitePoint(Kind(), point);
 }
 

@@ -9,6 +9,7 @@ public:
     SitePointsPane(QWidget* over, TIAWorkspace& workspace);
 
     void DrawOverMap(TIAMapPainter& painter) override;
+    RouteList HighlightedNodes() const override;
     void NodeClicked(int node) override;
     void spdOriginDeleteClick(); // the selected rows
 

@@ -15,6 +15,10 @@ struct TIAMapSettings {
     void SaveColors() const;
 };
 
+// The nearest of these nodes in whose highlight ring a point of the map lies; 0 for none.
+int NodeInRing(const TMapPanel6& panel, const TCNetwork& network, const RouteList& nodes,
+               const PointInfo& point);
+
 // Draws origins, driveways and routes over the network in a map panel. Sizes follow the network's
 // intersection radius, but stay large enough to be seen from afar. Nodes that are gone are passed
 // over.

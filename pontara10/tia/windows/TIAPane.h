@@ -17,8 +17,9 @@ public:
     virtual ~TIAWorkspace() = default;
 
     virtual void DoDrawMap() = 0;
-    virtual void BringIntoView(const RouteList& nodes, const QRect& pane) = 0; // beside the pane
-    virtual void DoCalcRoutes() = 0; // of the current development, behind a progress window
+    virtual void BringIntoView(const RouteList& nodes, const QRegion& panes) = 0; // beside these
+    // Of the current development, behind a progress window. Tells the user what could not stay.
+    virtual void DoCalcRoutes() = 0;
     // Runs what the user asked for. Afterwards, also after an error, map and buttons show the state
     // of things.
     virtual void Command(const std::function<void()>& command) = 0;
@@ -75,7 +76,8 @@ public:
     void Open();
     bool Finish(); // as its OK does; false when the user would rather go on
 
-    virtual void DrawOverMap(TIAMapPainter& painter); // left alone, the route FRtID
+    virtual void DrawOverMap(TIAMapPainter& painter);         // left alone, the route FRtID
+    virtual RouteList HighlightedNodes() const { return {}; } // a click in their rings means them
     virtual void NodeClicked(int /*node*/) {}
 
     QPushButton* btnOK;
