@@ -174,8 +174,9 @@ void TSNetwork::MakeNodeInfoLabels(SIM_Scene& scene, SceneRef layer, SceneRef st
                 const int value = kind == giLinkSpeed
                                       ? approach.mApproachSpeed
                                       : OverridableValue(approach.mInputApproachLinkDistance);
+                const bool decimetres = mIsMetric && kind == giLinkLength;
                 AddLinkInfoLabel(scene, layer, style, approach,
-                                 mIsMetric ? TenthsToStr(value) : IntToAnsiStr(value), false);
+                                 decimetres ? TenthsToStr(value) : IntToAnsiStr(value), false);
             });
         });
     case giCFCurrent:

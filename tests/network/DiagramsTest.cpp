@@ -193,6 +193,7 @@ TEST(Diagrams, NodesAndLinksAreLabelled) {
     EXPECT_THAT(crossing.Labels(giLinkLength), ElementsAre("900", "900", "900", "900"));
     crossing.editor.net.mIsMetric = 1;
     EXPECT_THAT(crossing.Labels(giLinkLength), ElementsAre("90", "90", "90", "90"));
+    EXPECT_THAT(crossing.Labels(giLinkSpeed), UnorderedElementsAre("35", "35", "30", "30"));
     EXPECT_THAT(crossing.Labels(giNone), ElementsAre());
 }
 
