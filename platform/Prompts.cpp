@@ -2,6 +2,8 @@
 #include "ActivityLog.h"
 #include "CodePageText.h"
 #include "Folders.h"
+#include <QDir>
+#include <QMimeDatabase>
 #include <utility>
 
 namespace {
@@ -31,6 +33,18 @@ thread_local bool isUnattended = false;
 constexpr const char* kAnswersSection = "Ask6";
 
 } // namespace
+
+std::filesystem::path WithDefaultExtension(std::filesystem::path file, const std::string& extension,
+                                           const std::vector<FileFilter>& kinds) {
+    const QString name = QString::fromStdString(file.filename());
+    QStringList endings{"*." + QString::fromStdString(extension)};
+    for (const FileFilter& kind : kinds)
+        for (const std::string& pattern : kind.patterns)
+            if (pattern.starts_with("*.")) endings += QString::fromStdString(pattern);
+    const bool hasEnding =
+        QDir::match(endings, name) || !QMimeDatabase().suffixForFileName(name).isEmpty();
+    return name.isEmpty() || hasEnding ? file : file += "." + extension;
+}
 
 IPrompts& Prompts() {
     static SilentPrompts silent;

@@ -79,15 +79,14 @@ struct FilePrompt {
     int filter = 0;               // chosen at first; afterwards the one that the user chose
     std::string defaultExtension; // "pon", added to a name without one
     bool several = false;
-    bool keepsContent = false; // SaveFile: what is written goes into an existing file, so nothing
-                               // asks before replacing it
+    bool keepsContent = false; // SaveFile: what is written goes into an existing file, or the
+                               // program asks before it is replaced
 };
 
-// What a file dialog makes of a name, for one that was typed elsewhere
-inline std::filesystem::path WithDefaultExtension(std::filesystem::path file,
-                                                  const std::string& extension) {
-    return file.has_filename() && !file.has_extension() ? file += "." + extension : file;
-}
+// A file's name as it was typed, with this ending, such as "swn", unless it has one of these kinds
+// or another that the system knows. "Main St. & 5th Ave" has none.
+std::filesystem::path WithDefaultExtension(std::filesystem::path file, const std::string& extension,
+                                           const std::vector<FileFilter>& kinds = {});
 
 class IPrompts {
 public:

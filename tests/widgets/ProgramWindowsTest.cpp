@@ -127,6 +127,49 @@ TEST(FileDialog, ANameFollowsTheKindOfFileAndStaysWhereAnyIsMeant) {
     }
 }
 
+TEST(FileDialog, WhatFollowsADotIsAnEndingOnlyWhereItIsKnownAsOne) {
+    const ProgramWindows windows(nullptr);
+    const TemporaryFolder folder;
+    bool byEnter = false;
+    for (const auto& [typed, expected] : {std::pair{"Main St. & 5th Ave", "Main St. & 5th Ave.swn"},
+                                          {"Stage 1.2", "Stage 1.2.swn"},
+                                          {"Oak.Elm", "Oak.Elm.swn"},
+                                          {"town.SWN", "town.SWN"},
+                                          {"town.hbf", "town.hbf"},
+                                          {"town.txt", "town.txt"}}) {
+        byEnter = !byEnter;
+        WhenShown<QFileDialog>([&](QFileDialog& dialog) {
+            auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
+            QTest::keyClicks(name, typed);
+            byEnter ? QTest::keyClick(name, Qt::Key_Return) : Button(dialog, "&Save")->click();
+        });
+        FilePrompt prompt{.folder = folder.path,
+                          .filters = {{"Study", {"*.swn"}}, {"Old", {"*.hbf"}}, {"All", {"*"}}},
+                          .defaultExtension = "swn"};
+        EXPECT_EQ(Prompts().SaveFile(prompt), folder / expected);
+    }
+}
+
+TEST(FileDialog, AnotherKindOfFileLeavesTheNameWhole) {
+    const ProgramWindows windows(nullptr);
+    const TemporaryFolder folder;
+    WhenShown<QFileDialog>([](QFileDialog& dialog) {
+        dialog.activateWindow();
+        QApplication::processEvents();
+        auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
+        auto* kinds = dialog.findChild<QComboBox*>("fileTypeCombo");
+        name->setFocus();
+        QTest::keyClicks(name, "Main St. & 5th Ave");
+        kinds->setFocus();
+        QTest::keyClick(kinds, Qt::Key_Down);
+        Button(dialog, "&Save")->click();
+    });
+    FilePrompt prompt{.folder = folder.path,
+                      .filters = {{"Text", {"*.txt"}}, {"Table", {"*.csv"}}},
+                      .defaultExtension = "txt"};
+    EXPECT_EQ(Prompts().SaveFile(prompt), folder / "Main St. & 5th Ave.csv");
+}
+
 TEST(ExceptionWindow, UnfoldsToItsDetails) {
     TfrmExceptionForm form({Now(), "x", "TMain.Do"}, elCritical);
     form.show();

@@ -66,6 +66,32 @@ private:
           otherFile = Picture("new");
 };
 
+// Qt takes "5th Ave" of "Main St. & 5th Ave" for an ending. Here the name gets its own before Qt
+// asks about a former file or goes over to another kind.
+class NamingDialog : public QFileDialog {
+public:
+    using QFileDialog::QFileDialog;
+
+    void CompleteNamesBy(const std::vector<FileFilter>& kinds) {
+        auto* box = findChild<QLineEdit*>("fileNameEdit");
+        completeName = [this, box, kinds] {
+            if (QFileInfo(directory(), box->text()).isDir()) return; // it is entered
+            box->setText(Path(WithDefaultExtension(box->text().toStdString(),
+                                                   defaultSuffix().toStdString(), kinds)));
+        };
+        connect(box, &QLineEdit::editingFinished, this, completeName);
+    }
+
+protected:
+    void accept() override {
+        if (completeName) completeName();
+        QFileDialog::accept();
+    }
+
+private:
+    std::function<void()> completeName;
+};
+
 // Qt's own dialog with these pictures and with room for whole names and dates. A desktop's would
 // ask about the name as typed, not about the file that its extension makes of it, and hide
 // "OLD.PON".
@@ -82,14 +108,14 @@ struct FileWindow {
         }
     }
     FilePictures pictures; // outlives the dialog
-    QFileDialog dialog;
+    NamingDialog dialog;
 };
 
 std::vector<std::filesystem::path> AskForFiles(QWidget* owner, FilePrompt& prompt,
                                                QFileDialog::AcceptMode mode,
                                                QFileDialog::FileMode files) {
     FileWindow window(owner, prompt.caption, prompt.folder);
-    QFileDialog& dialog = window.dialog;
+    NamingDialog& dialog = window.dialog;
     const QStringList filters = NameFilters(prompt);
     dialog.setAcceptMode(mode);
     dialog.setFileMode(files);
@@ -99,6 +125,7 @@ std::vector<std::filesystem::path> AskForFiles(QWidget* owner, FilePrompt& promp
     }
     if (!prompt.name.empty()) dialog.selectFile(Path(prompt.name));
     dialog.setDefaultSuffix(QString::fromStdString(prompt.defaultExtension));
+    if (mode == QFileDialog::AcceptSave) dialog.CompleteNamesBy(prompt.filters);
     dialog.setOption(QFileDialog::DontConfirmOverwrite, prompt.keepsContent);
     const bool calledSaveAs = prompt.caption.empty();
     if (prompt.keepsContent && !calledSaveAs) dialog.setLabelText(QFileDialog::Accept, "&Select");
