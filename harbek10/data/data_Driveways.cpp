@@ -22,10 +22,8 @@ void TdmData::DoDeleteDriveway(Id id) {
 }
 
 std::string TdmData::DoGetUniqueDrivewayName(Id alt) {
-    return FreeName("Driveway ", DoNumberDrivewaysInAlternative(alt), [&](Name name) {
-        return Int("SELECT 1 FROM Driveway WHERE AlternativeID = ? AND DrivewayName = ?", alt,
-                   name) != 0;
-    });
+    return FreeName("Driveway ", DoNumberDrivewaysInAlternative(alt),
+                    [&](Name name) { return DoCheckDrivewayName(name); });
 }
 
 Id TdmData::DoInsertDrivewayPctRecord(Id alt, Id phase, Id driveway, TimeSlot time, int pctIn,

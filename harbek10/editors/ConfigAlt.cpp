@@ -5,7 +5,7 @@ namespace harbek {
 
 TfrmConfigAlt::TfrmConfigAlt(QWidget* owner, TdmData& module)
     : TBaseForm(owner, module, "frmConfigAlt", "Project Alternatives") {
-    const Id project = dmData.FProject.ProjectID;
+    const Id project = dmData.FProject.ProjectID, current = dmData.FProject.CurrentAlt;
     edtName->setToolTip("Edit name of selected Alternative.");
     dtpComp->setToolTip("Edit  completion date of selected Alternative.");
     btnAdd = Button("Add", "Add Alternative to current project.", [this, project] {
@@ -42,6 +42,7 @@ TfrmConfigAlt::TfrmConfigAlt(QWidget* owner, TdmData& module)
     date.text = [](const SqlRow& row) { return DateText(DateIn(row.Text("Date"))); };
     dbgAlt->SetColumns({Words("Name", "Alternative Name", 6), date});
     dbgAlt->SetQuery([this, project] { return dmData.DoCreateAlternativeList(project); }, "ID");
+    dbgAlt->Locate(current);
 }
 
 void TfrmConfigAlt::ShowRow() {

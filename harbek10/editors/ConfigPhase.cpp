@@ -31,6 +31,7 @@ TfrmConfigPhase::TfrmConfigPhase(QWidget* owner, TdmData& module)
     };
     dbgPhase->SetColumns({name, date});
     dbgPhase->SetQuery([this] { return dmData.DoCreatePhaseList(alternative); }, "ID");
+    dbgPhase->Locate(dmData.FProject.CurrentPhase);
 }
 
 void TfrmConfigPhase::ShowRow() {

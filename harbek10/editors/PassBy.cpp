@@ -55,7 +55,7 @@ void TfrmPassBy::EditRate() {
                  row->Real("PassBy"),
                  Narrow<int>(row->Int("Studies"))};
     TfrmEditPassBy(this, dmData, start).exec();
-    Fill(dmData.DoSelectLandUsePassBy(FLandUseID));
+    Fill(dmData.conSqlite.Query("SELECT PassByID FROM " + table->name + " WHERE Selected"));
 }
 
 void TfrmPassBy::accept() {

@@ -62,7 +62,7 @@ private:
     void Report(const std::function<TripReport(TfrmReports&)>& prepare) {
         ShowReport(this, dmData, prepare);
     }
-    void SummaryReports();
+    void SummaryReports(ResultLevel scope);
     void CaptureReport(const Scope& scope);
     void DrivewayReport(Scope scope);
     void TimeReport(const TreeNode& node);

@@ -112,7 +112,7 @@ void TfrmMain::MakeOptionsMenu() {
 void TfrmMain::MakeReportsMenu() {
     QMenu* menu = menuBar()->addMenu("&Reports");
     projectItems << menu->menuAction();
-    AddItem(menu, "Summary Reports", [this] { SummaryReports(); });
+    AddItem(menu, "Summary Reports", [this] { SummaryReports(ResultLevel::Alternative); });
     AddItem(menu, "Land Use Detail Report", [this] {
         if (dmData.DoNumberLUinAlternative(dmData.FProject.CurrentAlt) == 0)
             return Inform("No Land Uses are in current alternative for report.");
@@ -155,7 +155,7 @@ std::unique_ptr<QMenu> TfrmMain::MenuOf(const TreeNode& node) {
     switch (node.kind) {
     case NodeKind::Alternative:
         add("Configure Alternatives", [this] { ConfigureAlternatives(); });
-        add("Alternative Summary Report", [this] { SummaryReports(); });
+        add("Alternative Summary Report", [this] { SummaryReports(ResultLevel::Alternative); });
         add("Alternative Driveway Report", driveways);
         add("Internal Capture Report", capture);
         add("Notes", notes);
@@ -163,7 +163,7 @@ std::unique_ptr<QMenu> TfrmMain::MenuOf(const TreeNode& node) {
     case NodeKind::Phase:
         add("Add Land Use", [this] { AddLandUse(); });
         add("Configure Phases", [this] { ConfigurePhases(); });
-        add("Phase Summary Report", [this] { SummaryReports(); });
+        add("Phase Summary Report", [this] { SummaryReports(ResultLevel::Phase); });
         add("Phase Driveway Report", driveways);
         add("Internal Capture Report", capture);
         add("Notes", notes);
@@ -245,8 +245,8 @@ void TfrmMain::EditNotes(NotePlace about) {
 
 // ---- reports ----
 
-void TfrmMain::SummaryReports() {
-    TfrmCustReport(this, dmData).exec();
+void TfrmMain::SummaryReports(ResultLevel scope) {
+    TfrmCustReport(this, dmData, scope).exec();
 }
 
 void TfrmMain::CaptureReport(const Scope& scope) {

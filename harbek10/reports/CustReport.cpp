@@ -5,8 +5,7 @@
 namespace harbek {
 namespace {
 
-constexpr int kAlternative = static_cast<int>(ResultLevel::Alternative),
-              kThroughPhase = static_cast<int>(ResultLevel::ThroughPhase);
+constexpr int kThroughPhase = static_cast<int>(ResultLevel::ThroughPhase);
 
 QWidget* Captioned(const QString& caption, QWidget* list) {
     auto* pane = new QWidget;
@@ -38,9 +37,9 @@ std::vector<TimeSlot> DoBottomTimeSet(const ReportDefinition& definition) { // t
 
 } // namespace
 
-TfrmCustReport::TfrmCustReport(QWidget* owner, TdmData& module)
+TfrmCustReport::TfrmCustReport(QWidget* owner, TdmData& module, ResultLevel scope)
     : TBaseForm(owner, module, "frmCustReport", "Report Configuration"), lbStd(new QListWidget),
-      lbCust(new QListWidget), scopes(new QButtonGroup(this)) {
+      lbCust(new QListWidget), scopes(new QButtonGroup(this)), firstScope(static_cast<int>(scope)) {
     btnClear = Button("Clear", "Start with empty rows.", [this] {
         for (QListWidget* list : {lbStd, lbCust}) list->clearSelection();
         ShowDefinition({});
@@ -67,7 +66,8 @@ TfrmCustReport::TfrmCustReport(QWidget* owner, TdmData& module)
         // the selected one again, over what was changed
         On(list, &QListWidget::itemClicked, std::bind_front(load, this));
     }
-    cbAlternative->Fill(NamesOf(dmData.DoCreateAlternativeList(dmData.FProject.ProjectID)), 0);
+    cbAlternative->Fill(NamesOf(dmData.DoCreateAlternativeList(dmData.FProject.ProjectID)),
+                        dmData.FProject.CurrentAlt);
     DoPopulatePhases();
     DoPopulateList();
 }
@@ -88,7 +88,7 @@ QWidget* TfrmCustReport::ChoicePane() {
         scopes->addButton(new QRadioButton(caption), level);
         levels->addWidget(scopes->button(level++));
     }
-    scopes->button(kAlternative)->setChecked(true);
+    scopes->button(firstScope)->setChecked(true);
     auto* pane = new QWidget;
     auto* rows = new QVBoxLayout(pane);
     rows->setContentsMargins({});
@@ -127,10 +127,11 @@ QLayout* TfrmCustReport::TimeRows() {
 }
 
 void TfrmCustReport::DoPopulatePhases() {
-    cbPhase->Fill(NamesOf(dmData.DoCreatePhaseList(cbAlternative->Chosen())), 0);
+    cbPhase->Fill(NamesOf(dmData.DoCreatePhaseList(cbAlternative->Chosen())),
+                  dmData.FProject.CurrentPhase);
     QAbstractButton* upTo = scopes->button(kThroughPhase);
     upTo->setEnabled(cbPhase->count() >= 3);
-    if (!upTo->isEnabled() && upTo->isChecked()) scopes->button(kAlternative)->setChecked(true);
+    if (!upTo->isEnabled() && upTo->isChecked()) scopes->button(firstScope)->setChecked(true);
 }
 
 void TfrmCustReport::DoPopulateList() {
@@ -144,7 +145,7 @@ void TfrmCustReport::lbStdClick() {
     const auto row = SelectedRow(*lbStd);
     if (!row) return;
     lbCust->clearSelection();
-    scopes->button(kAlternative)->setChecked(true);
+    scopes->button(firstScope)->setChecked(true);
     ShowDefinition(StandardReports()[*row]);
 }
 

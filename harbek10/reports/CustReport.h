@@ -12,7 +12,8 @@ namespace harbek {
 // choices under names.
 class TfrmCustReport : public TBaseForm {
 public:
-    TfrmCustReport(QWidget* owner, TdmData& module);
+    // begins with the project's current alternative and phase
+    TfrmCustReport(QWidget* owner, TdmData& module, ResultLevel scope = ResultLevel::Alternative);
 
     struct TimeRow {
         QCheckBox* use;
@@ -39,6 +40,7 @@ private:
     void btnRemoveClick();
     void btnReportClick();
 
+    const int firstScope;
     CustomReports stored{HarbekSettings()};
     NamedList customNames; // as lbCust lists them
 };

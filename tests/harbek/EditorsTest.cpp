@@ -1,6 +1,7 @@
 #include "AddDrive.h"
 #include "ConfigAlt.h"
 #include "ConfigPhase.h"
+#include "CustReport.h"
 #include "DriveEdit.h"
 #include "Driveway.h"
 #include "ICConfig.h"
@@ -134,6 +135,50 @@ TEST_F(TripEditors, ARedatedPhaseStaysTheEditedOne) {
     QTest::keyClicks(form.edName, "'s");
     EXPECT_EQ(RowText(form.dbgPhase, 0) + " " + RowText(form.dbgPhase, 1),
               "Shops|06/01/2032 Offices`s|02/01/2033");
+}
+
+TEST_F(TripEditors, EachBeginsWithTheChosenAlternativeAndPhase) {
+    OpenSample();
+    dm.FProject.CurrentAlt = MixedUse().alt;
+    dm.FProject.CurrentPhase = Phase("Shops");
+    EXPECT_EQ(TfrmConfigPhase(nullptr, dm).edName->text(), "Shops");
+
+    dm.FProject.CurrentAlt = Alternative("Homes Only");
+    dm.FProject.CurrentPhase = Phase("All Blocks");
+    const TfrmCustReport report(nullptr, dm, ResultLevel::Phase);
+    EXPECT_EQ(report.cbAlternative->currentText(), "Homes Only");
+    EXPECT_EQ(report.scopes->checkedButton()->text(), "Phase Report");
+    TfrmConfigAlt(nullptr, dm).btnCopy->click();
+    EXPECT_EQ(dm.DoGetNumberofPhases(Alternative("Alternative 3")), 1);
+}
+
+TEST_F(TripEditors, AClickThatEndsADateReachesItsPhase) {
+    OpenSample();
+    dm.FProject.CurrentAlt = MixedUse().alt;
+    TfrmConfigPhase form(nullptr, dm);
+    form.show();
+    form.activateWindow();
+    QApplication::processEvents();
+    form.dtpComplete->setFocus();
+    QTest::keyClicks(form.dtpComplete, "12/31/2050"); // "Offices" is now the last one
+    const SqlGrid& phases = *form.dbgPhase;
+    const QPoint shops = phases.visualRect(phases.model()->index(1, 0)).center();
+    QTest::mousePress(phases.viewport(), Qt::LeftButton, {}, shops);
+    QTest::mouseRelease(phases.viewport(), Qt::LeftButton, {}, shops);
+    EXPECT_EQ(form.edName->text(), "Shops");
+    QTest::keyClicks(form.edName, "!");
+    EXPECT_EQ(RowText(&phases, 0) + " " + RowText(&phases, 2),
+              "Shops!|06/01/2032 Offices|12/31/2050");
+}
+
+TEST_F(TripEditors, AnOwnPassByRateLeavesWhatWasTicked) {
+    OpenSample();
+    TfrmPassBy form(nullptr, dm, LandUse("Market Hall"));
+    ASSERT_TRUE(form.dbgPass->Rows().at(0).Int("Selected"));
+    Edit(form.dbgPass, 0, 0);
+    InNext<TfrmEditPassBy>([](TfrmEditPassBy&) {});
+    form.btnCreate->click();
+    EXPECT_FALSE(form.dbgPass->Rows().at(0).Int("Selected"));
 }
 
 TEST_F(TripEditors, ADateIsTakenAsItIsTyped) {
@@ -278,6 +323,14 @@ TEST_F(TripEditors, DrivewaysShareTheAddedVolume) {
     });
     form.btnPercent->click();
     EXPECT_EQ(RowText(form.dbgDriveway, 2), "Alley||34|33|75|109");
+}
+
+TEST_F(TripEditors, ANewDrivewaysNameIsFreeInAllAlternatives) {
+    OpenSample();
+    const Id homes = Alternative("Homes Only"), blocks = Phase("All Blocks");
+    dm.DoAddDriveway(MixedUse().alt, Phase("Offices"), "Driveway 1", "");
+    TfrmAddDrive(nullptr, dm, homes, blocks, 0).accept();
+    EXPECT_EQ(dm.DoGetDrivewayList(homes, blocks).size(), 1u);
 }
 
 TEST_F(TripEditors, NotesTakeTheirKindFromTheirPlace) {

@@ -302,6 +302,11 @@ void SqlGrid::Reload() {
             return sortOrder == Qt::AscendingOrder ? SortsBefore(a[field], b[field])
                                                    : SortsBefore(b[field], a[field]);
         });
+    // A click that ends the typing of what they are sorted by is meant for the row that it is on.
+    if (QApplication::mouseButtons() && !idField.empty())
+        std::ranges::stable_sort(rows, {}, [this](const SqlRow& row) {
+            return static_cast<unsigned>(RowOf(row[idField])); // new ones come last
+        });
     const bool sameRows =
         std::ranges::equal(rows, table->rows, [this](const SqlRow& a, const SqlRow& b) {
             return IdOf(a, 0) == IdOf(b, 0);
