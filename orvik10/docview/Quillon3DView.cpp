@@ -40,6 +40,10 @@ Quillon3DView::Quillon3DView(const Panels& panels, QWidget* parent)
     ConnectNavigation(mNavPanel, Moved::Camera);
     ConnectNavigation(*mModelPanel.objectNavigation, Moved::Object);
     ConnectModels();
+    // The scene keeps the keys that the captions name.
+    for (QWidget* panel : std::initializer_list<QWidget*>{
+             &mNavPanel, &mVcrPanel, &mTourPanel, &mModelPanel, mModelPanel.objectNavigation})
+        panel->setFocusProxy(this);
 }
 
 Quillon3DView::~Quillon3DView() {

@@ -43,6 +43,7 @@ QCheckBox* ModelPanel::AddCheckBox(int top, const char* caption, const char* tip
     box->setGeometry(Edges(492, top, 578, top + 21));
     box->setToolTip(tip);
     box->setChecked(true);
+    box->setFocusPolicy(Qt::TabFocus);
     connect(box, &QCheckBox::toggled, [&toggled] { toggled.Fire(); });
     return box;
 }

@@ -121,6 +121,18 @@ TEST_F(Viewer, SceneryOfSomebodyElseIsReplacedOnlyOnRequest) {
     EXPECT_EQ(FileContent(folder / "Main St. 5.s3x"), colleagues);
 }
 
+TEST_F(Viewer, TheSceneHasTheKeysAfterAClickOnAnyPanel) {
+    ASSERT_TRUE(frame->OpenDocumentFile(file));
+    const Panels& panels = frame->panels;
+    for (QWidget* clicked : std::initializer_list<QWidget*>{
+             panels.playback.play, panels.playback.speedSlider, panels.tours.play,
+             panels.models.haze, panels.models.objectNavigation}) {
+        panels.models.length->setFocus();
+        QTest::mouseClick(clicked, Qt::LeftButton);
+        EXPECT_EQ(QApplication::focusWidget(), &View()) << clicked->toolTip().toStdString();
+    }
+}
+
 TEST_F(Viewer, SceneryIsPlacedSavedElsewhereAndFoundAgain) {
     const std::filesystem::path model = folder / "x=1, y.3ds", saved = folder / "sub.s3d/kept.s3x";
     for (const auto& [from, to] :
