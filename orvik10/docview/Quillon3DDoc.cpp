@@ -105,7 +105,7 @@ std::string Quillon3DDoc::Load(const fs::path& file) {
     const std::vector<std::string> lines = Lines(hasSettings ? ReadWholeFile(mSettingsPath) : "");
     if (hasSettings && (lines.empty() || lines.front().find('=') == std::string::npos))
         return cannotLoad + mSettingsPath.string();
-    mHistoryPath = hasSettings ? HistoryNamedBy(lines.front()) : file;
+    mHistoryPath = HasExtension(file, ".s3d") ? file : HistoryNamedBy(lines.front());
 
     // first: positions are converted while they are read
     const IniFile sideSettings = ReadSideSettings();

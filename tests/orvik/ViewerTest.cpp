@@ -121,12 +121,22 @@ TEST_F(Viewer, SceneryOfSomebodyElseIsReplacedOnlyOnRequest) {
     EXPECT_EQ(FileContent(folder / "Main St. 5.s3x"), colleagues);
 }
 
+TEST_F(Viewer, ARecordingIsShownWhateverItsSceneryWasMadeFor) {
+    copy_file(file, folder / "evening.s3d");
+    PutFile(folder / "evening.s3x", "historyfile=a, b.s3d\n");
+    for (const auto& [opened, shown] :
+         {std::pair{"evening.s3d", "evening.s3d"}, {"evening.s3x", "a, b.s3d"}}) {
+        ASSERT_TRUE(frame->OpenDocumentFile(folder / opened));
+        EXPECT_EQ(View().GetDocument().HistoryFileName(), shown);
+    }
+}
+
 TEST_F(Viewer, TheSceneHasTheKeysAfterAClickOnAnyPanel) {
     ASSERT_TRUE(frame->OpenDocumentFile(file));
     const Panels& panels = frame->panels;
     for (QWidget* clicked : std::initializer_list<QWidget*>{
-             panels.playback.play, panels.playback.speedSlider, panels.tours.play,
-             panels.models.haze, panels.models.objectNavigation}) {
+             panels.playback.play, panels.playback.speedSlider, &panels.tours, panels.models.haze,
+             panels.models.objectNavigation}) {
         panels.models.length->setFocus();
         QTest::mouseClick(clicked, Qt::LeftButton);
         EXPECT_EQ(QApplication::focusWidget(), &View()) << clicked->toolTip().toStdString();
