@@ -7,6 +7,7 @@
 #include <csignal>
 #include <QApplication>
 #include <QScopedValueRollback>
+#include <QSessionManager>
 #include <QSocketNotifier>
 #include <QThread>
 #include <sys/eventfd.h>
@@ -58,6 +59,31 @@ private:
     }
 };
 
+// Asks before the session has told everybody to end: later it waits for no answer.
+class LogoutQuestion : public QObject {
+public:
+    explicit LogoutQuestion(std::function<bool()> saveWork) {
+        connect(qApp, &QGuiApplication::commitDataRequest, this,
+                [this, saveWork = std::move(saveWork)](QSessionManager& session) {
+                    if (!session.allowsInteraction()) return;
+                    if (saveWork())
+                        qApp->installEventFilter(this);
+                    else
+                        session.cancel();
+                });
+    }
+
+private:
+    // Until the work goes on, as after a mere checkpoint, nothing has to be asked again.
+    bool eventFilter(QObject*, QEvent* event) override {
+        const bool ends = event->type() == QEvent::Quit && event->spontaneous();
+        if (ends) QApplication::exit();
+        if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
+            qApp->removeEventFilter(this);
+        return ends;
+    }
+};
+
 } // namespace
 
 struct ProgramWindows::Impl {
@@ -69,6 +95,7 @@ struct ProgramWindows::Impl {
     QObject thread; // lines of other threads reach the window through it
     bool showingException = false;
     std::optional<EndWatch> endWatch;
+    std::optional<LogoutQuestion> logoutQuestion;
 
     explicit Impl(QWidget* window) : main(window), prompts(window) {}
 };
@@ -121,6 +148,10 @@ void ProgramWindows::KeepWorkBy(std::function<void()> keepWork) {
         const QScopedValueRollback nobodyReads(impl->showingException, true);
         Guarded(keepWork);
     });
+}
+
+void ProgramWindows::SaveWorkBy(std::function<bool()> saveWork) {
+    impl->logoutQuestion.emplace(std::move(saveWork));
 }
 
 TErrLogWnd& ProgramWindows::ActivityLog() {

@@ -23,6 +23,10 @@ public:
     // which waits for nobody's answer.
     void KeepWorkBy(std::function<void()> keepWork);
 
+    // For any other program. The end of the session waits while this asks what is to be saved, and
+    // is called off when it answers false. The program ends later, when the session says so.
+    void SaveWorkBy(std::function<bool()> saveWork);
+
     TErrLogWnd& ActivityLog(); // made on first use
 
 private:

@@ -131,11 +131,15 @@ void TfrmMain::Start(const std::vector<std::string>& arguments) {
     DoSetupForm();
 }
 
+bool TfrmMain::SaveWork() {
+    if (!files.document.SaveModified()) return false;
+    files.StoreCustomRates();
+    return true;
+}
+
 void TfrmMain::closeEvent(QCloseEvent* event) {
     event->ignore();
-    if (!files.document.SaveModified()) return;
-    files.StoreCustomRates();
-    event->accept();
+    if (SaveWork()) event->accept();
 }
 
 // ---- what is shown ----

@@ -24,6 +24,7 @@ int main(int argc, char** argv) {
     TfrmMain window(*dmData);
     windows.onSaveAs = [&window] { window.files.document.SaveAs(); };
     windows.onQuit = [&window] { window.close(); };
+    windows.SaveWorkBy([&window] { return window.SaveWork(); });
     window.show();
     Perform([&] { window.Start({argv + 1, argv + argc}); });
     splash.raise();

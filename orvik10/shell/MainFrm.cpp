@@ -256,7 +256,7 @@ bool MainFrame::event(QEvent* event) {
 }
 
 void MainFrame::closeEvent(QCloseEvent* event) {
-    event->setAccepted(files.SaveModified());
+    event->setAccepted(SaveModified());
     if (!event->isAccepted()) return;
     view->StopActivities();
     view->ModelPreview().HidePreview();

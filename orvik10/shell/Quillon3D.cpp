@@ -18,6 +18,7 @@ Quillon3DApp::Quillon3DApp(int& argc, char** argv)
     : SuiteApplication(argc, argv,
                        {"Orvik", "Orvik10", kSettingsFile, "orvik", DecimalSign::OfTheRegion}) {
     windows.onQuit = [this] { frame.close(); };
+    windows.SaveWorkBy([this] { return frame.SaveModified(); });
 }
 
 void Quillon3DApp::InitInstance() {

@@ -37,6 +37,7 @@ int RunSimulation(const std::string& file) {
     quillon::TQL7FrameWnd window;
     ProgramWindows windows(&window);
     windows.onQuit = [&window] { window.close(); };
+    windows.SaveWorkBy([] { return true; }); // what it records or films is finished when it ends
     Guarded([&] { window.Start(file); });
     splash->raise();
     splash->DoRequestFree();
