@@ -106,7 +106,7 @@ std::string WithSlashes(std::string_view text) {
     return date.append(" ").append(text);
 }
 
-constexpr const char* kUsualOrders[] = {"MDY", "DMY", "YMD", "YDM", "NDY", "YND"};
+constexpr const char* kUsualOrders[] = {"MDY", "DMY", "YMD", "YDM", "NDY", "DNY", "YND"};
 
 std::string OrderIn(std::string_view format) { // "DMY" for "dd.MM.yyyy"
     std::string order = "dMy";
