@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr char kSeparators[] = ":.hH"; // files and people come from everywhere
+constexpr char kDigits[] = "0123456789";
 
 enum class HalfDay { None, Am, Pm };
 
@@ -36,24 +36,39 @@ HalfDay HalfDayNamed(const std::string& word) {
     return HalfDay::None;
 }
 
-// Before or behind the digits; "5p" is understood as well as "5 pm".
-HalfDay RemoveHalfDay(std::string& time) {
-    constexpr char kDigits[] = "0123456789";
-    const auto first = time.find_first_of(kDigits);
-    if (first == std::string::npos) return HalfDay::None;
-    const auto end = time.find_last_of(kDigits) + 1;
-    for (const auto& [at, size] : {std::pair{end, time.size() - end}, {std::size_t{0}, first}}) {
-        const std::string word = LettersOf(std::string_view(time).substr(at, size));
+bool IsSeparator(char c) { // of texts in capitals; files and people come from everywhere
+    return c == ':' || c == '.' || c == 'H' ||
+           UpperCase(Regional().timeSeparator).find(c) != std::string::npos;
+}
+
+std::size_t FindSeparator(std::string_view text) { // or the text's end
+    return std::ranges::find_if(text, IsSeparator) - text.begin();
+}
+
+// "7:15" in "am 7:15-8:15"; its comma is somebody's decimal point. Empty at the end without digits.
+std::string_view FirstTime(std::string_view text) {
+    text.remove_prefix(std::min(text.find_first_of(kDigits), text.size()));
+    const auto belongsToIt = [](char c) {
+        return (c >= '0' && c <= '9') || c == ' ' || c == ',' || IsSeparator(c);
+    };
+    const std::string_view time(text.begin(), std::ranges::find_if_not(text, belongsToIt));
+    return time.substr(0, time.find_last_of(kDigits) + 1);
+}
+
+// Before or behind the text's first time; "5p" is understood as well as "5 pm".
+HalfDay RemoveHalfDay(std::string& text) {
+    const std::string_view time = FirstTime(text);
+    if (time.empty()) return HalfDay::None;
+    const std::size_t first = time.data() - text.data(), end = first + time.size(),
+                      next = std::min(text.find_first_of(kDigits, end), text.size());
+    for (const auto& [at, size] : {std::pair{end, next - end}, {std::size_t{0}, first}}) {
+        const std::string word = LettersOf(std::string_view(text).substr(at, size));
         const HalfDay half = word.empty() ? HalfDay::None : HalfDayNamed(word);
         if (half == HalfDay::None) continue;
-        time.erase(at, size);
+        text.replace(at, size, "\t"); // which belongs to no time
         return half;
     }
     return HalfDay::None;
-}
-
-std::string Separators() {
-    return UpperCase(Regional().timeSeparator) + kSeparators;
 }
 
 int32_t MinutesOfDay(int64_t hours, int64_t minutes, HalfDay half) {
@@ -87,16 +102,25 @@ int32_t HHMMStrToMinutes(std::string_view text) {
 
 int32_t StrToMinutes(std::string_view text) {
     if (text.empty()) return -1;
-    std::string time = UpperCase(text);
-    const HalfDay half = RemoveHalfDay(time);
-    const auto separator = time.find_first_of(Separators());
+    std::string whole = UpperCase(text);
+    const HalfDay half = RemoveHalfDay(whole);
+    const std::string_view time = FirstTime(whole),
+                           others = std::string_view(whole).substr(time.end() - whole.data());
+    if (std::string end(others);
+        half == HalfDay::None && !end.empty() && RemoveHalfDay(end) != HalfDay::None) {
+        // "1:30-2:30 PM" begins less than half a day before it ends.
+        const int32_t from = StrToMinutes(std::string(time) + "AM"), to = StrToMinutes(others);
+        return ModCycle(to - ModCycleNonZero(to - from, kMinutesPerDay / 2), kMinutesPerDay);
+    }
+    const std::size_t separator = FindSeparator(time);
     const int32_t number = StrToIntLoose(time);
     int64_t hours = number / 100, minutes = number % 100;
-    if (separator != std::string::npos && number < 100) { // "715.0" is a spreadsheet's 715
+    if (separator < time.size() && number < 100) { // "715.0" is a spreadsheet's 715
         hours = number;
-        minutes = StrToIntLoose(std::string_view(time).substr(separator + 1));
-    } else if (half != HalfDay::None && IsNumber(Trim(time), 2)) { // "7 pm", but "0015 am"
-        std::swap(hours, minutes);
+        minutes = static_cast<int64_t>(LeadingNumber(time.substr(separator + 1)));
+    } else if (time.size() <= 2 &&
+               (half != HalfDay::None || FindSeparator(others) < others.size())) {
+        std::swap(hours, minutes); // "7 pm" and "7 h", but "0015 am"
     }
     return MinutesOfDay(hours, minutes, half);
 }
@@ -105,7 +129,7 @@ std::optional<int32_t> TypedTime(std::string_view text) {
     std::string time = UpperCase(text);
     const HalfDay half = RemoveHalfDay(time);
     time = Trim(time);
-    const std::size_t mark = std::min(time.find_first_of(Separators()), time.size());
+    const std::size_t mark = FindSeparator(time);
     std::string hours = time.substr(0, mark), minutes = time.substr(mark);
     if (!minutes.empty()) minutes.erase(0, 1);
     if (hours.size() > 2 && mark == time.size()) { // "1715", but "7" is seven o'clock

@@ -30,7 +30,7 @@ const IndexedArray<TTagDef, 1, 10> TagDefs{{{
     {"INTID:", ttInt, kTagged, false, 5},
     {"DATE:", ttDate, ttVolume, false, 10},
     {"/", ttDate, ttVolume, false, 10}, // inside its value
-    {"TIME:", ttTime, ttVolume, false, 12},
+    {"TIME:", ttTime, ttVolume, false, 20},
     {"COLLECTED BY:", ttComment, ttVolume, false, 20},
     {"RECORDNAME:", ttRecName, {ttLane, ttPhasing}, false, 16},
     {"PLANID:", ttPlanID, ttTiming, false, 10},

@@ -46,25 +46,42 @@ void TSmartTextFile::ResetGroup(int node, int day) {
     dateCur = day;
 }
 
+namespace {
+
+constexpr char kDigits[] = "0123456789";
+
+std::string NumberAtEnd(std::string_view text) {
+    const std::string trimmed = Trim(text);
+    return trimmed.substr(trimmed.find_last_not_of(kDigits) + 1);
+}
+
+// A number, a date or a time ends with its cell, as in "Time: 07:00,60 Minute Counts", and no
+// number is cut at the length.
+std::string NumberIn(std::string_view line, std::size_t length) {
+    length = std::max(length, line.find_first_not_of(kDigits, length - 1));
+    std::string_view value = line.substr(0, length);
+    value.remove_prefix(std::min(value.find_first_not_of(" :,;\t"), value.size()));
+    return Trim(value.substr(0, value.find_first_of(",;\t")));
+}
+
+std::string ValueOf(const TTagDef& tag, std::string_view line, std::size_t found) {
+    const auto length = static_cast<std::size_t>(tag.length);
+    if (tag.bAfter) return NumberAtEnd(line.substr(0, found));
+    if (tag.mTagDefTagStr == "/") // 03/15/2016 around its first slash
+        return found < 2 ? "" : NumberIn(line.substr(found - 2), length);
+    line.remove_prefix(found + tag.mTagDefTagStr.size());
+    const bool isText = tag.ttype == ttComment || tag.ttype == ttPlanID || tag.ttype == ttRecName;
+    return isText ? Trim(line.substr(0, length)) : NumberIn(line, length);
+}
+
+} // namespace
+
 void TSmartTextFile::ParseTagLine(const std::string& line) {
     const std::string upper = UpperCase(line);
     for (const TTagDef& tag : TagDefs) {
         const std::size_t found =
             tag.tUsed.Has(tableType) ? upper.find(tag.mTagDefTagStr) : std::string::npos;
-        if (found == std::string::npos) continue;
-        const auto length = static_cast<std::size_t>(tag.length);
-        std::size_t from = found + tag.mTagDefTagStr.size(), to = from + length;
-        if (tag.mTagDefTagStr == "/") { // 03/15/2016 around its first slash
-            if (found < 2) continue;
-            from = found - 2;
-            to = from + length;
-            if (line[from] == ':') ++from;
-        } else if (tag.bAfter) {
-            to = found;
-            from = found > length ? found - length : 0;
-        }
-        StoreTag(tag.ttype,
-                 Trim(std::string_view(line).substr(std::min(from, line.size()), to - from)));
+        if (found != std::string::npos) StoreTag(tag.ttype, ValueOf(tag, line, found));
     }
 }
 

@@ -49,9 +49,9 @@ TEST(Helpers, ParsersForgive) {
 
 TEST(Times, AreRefusedWhereSomebodyCanBeAskedAgain) {
     const std::pair<const char*, std::optional<int>> cases[] = {
-        {"7", 420},   {"7h15", 435},   {"7.15 pm", 1155}, {"1715", 1035}, {"0007", 7},
-        {"12 am", 0}, {"25:00", {}},   {"7:60", {}},      {"2400", {}},   {"soon", {}},
-        {"", {}},     {"7:15:30", {}}, {"-7", {}}};
+        {"7", 420},   {"7h15", 435},   {"7.15 pm", 1155}, {"1715", 1035},    {"0007", 7},
+        {"12 am", 0}, {"25:00", {}},   {"7:60", {}},      {"2400", {}},      {"soon", {}},
+        {"", {}},     {"7:15:30", {}}, {"-7", {}},        {"7 PM-8 PM", {}}, {"1 PM 2", {}}};
     for (const auto& [text, minutes] : cases) EXPECT_EQ(TypedTime(text), minutes) << text;
     for (const char* midnight : {"24", "2400", "24:00"}) EXPECT_EQ(TypedEndTime(midnight), 1440);
     EXPECT_EQ(TypedEndTime("2415"), std::nullopt);
@@ -81,6 +81,14 @@ TEST(Helpers, ClockTimes) {
                                         {"7 PM", 1140},
                                         {"12 AM", 0},
                                         {"0015 AM", 15},
+                                        {"07:00-08:00", 420}, // from ... to ...
+                                        {"0730-0930", 450},
+                                        {"1:30 PM-2:30 PM", 810},
+                                        {"11:00 AM - 1:00 PM", 660},
+                                        {"1:30 - 2:30 PM", 810},
+                                        {"11:30-1:30 PM", 690},
+                                        {"7-9 AM", 420},
+                                        {"7 h", 420},
                                         {"", 0}})
         EXPECT_EQ(HHMMStrToMinutes(text), minutes) << text;
 
