@@ -3,10 +3,31 @@
 #include "TypedNumbers.h"
 #include <algorithm>
 
-std::string InCodePage(const std::string& text) {
+namespace {
+
+// Texts of the code page hardly ever are: each letter beyond ASCII would need a sign behind it.
+bool IsUtf8(std::string_view text) {
+    const auto byte = [text](std::size_t at) {
+        return at < text.size() ? static_cast<unsigned char>(text[at]) : 0;
+    };
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        const int lead = byte(at);
+        if (lead < 0x80) continue;
+        if (lead < 0xC2 || lead > 0xF4) return false;
+        for (int more = 1 + (lead >= 0xE0) + (lead >= 0xF0); more > 0; --more)
+            if ((byte(++at) & 0xC0) != 0x80) return false;
+    }
+    return true;
+}
+
+} // namespace
+
+std::string InCodePage(std::string text) {
     if (text.starts_with(kUtf8Signature)) return FromDisplay(text.substr(kUtf8Signature.size()));
-    const std::string converted = FromDisplay(text); // with "?" for all others
-    return std::ranges::count(converted, '?') == std::ranges::count(text, '?') ? converted : text;
+    const bool isAscii =
+        std::ranges::none_of(text, [](char c) { return static_cast<unsigned char>(c) >= 0x80; });
+    if (!isAscii && IsUtf8(text)) return FromDisplay(text);
+    return text;
 }
 
 char SeparatorIn(std::string_view columnNames) {
@@ -47,7 +68,7 @@ std::vector<std::string> CellsOf(std::string_view line, char separator) {
 }
 
 std::string NumberInCell(const std::string& cell, char separator) {
-    if (cell.find(',') == std::string::npos) return cell;
+    if (cell.find_first_of(", '\xA0\x92") == std::string::npos) return cell;
     const std::size_t number = cell.starts_with('*'); // behind the mark of a user's value
     const auto plain = PlainNumber(std::string_view(cell).substr(number),
                                    {.regionPoint = separator == ';' ? ',' : '.'});

@@ -7,9 +7,8 @@
 // regions whose decimals follow a comma. Texts are in the files' code page.
 
 constexpr std::string_view kUtf8Signature = "\xEF\xBB\xBF"; // begins a file that is in UTF-8
-// A file's text, or a line of it. What begins otherwise may still be in UTF-8: when all characters
-// that this gives are in the code page.
-std::string InCodePage(const std::string& text);
+// A file's whole text, which may be in UTF-8 without saying so. What the page lacks becomes "?".
+std::string InCodePage(std::string text);
 
 char SeparatorIn(std::string_view columnNames);
 
@@ -23,11 +22,11 @@ SpreadsheetCell TakeCell(std::string_view& rest, char separator);
 std::vector<std::string> CellsOf(std::string_view line, char separator);
 
 // A number with "." before its decimals, as the parsers of NumberTexts.h read it; any other text as
-// it stands. A comma that the separator doesn't explain stands before decimals ("4,5") unless it
-// divides thousands ("1,204").
+// it stands. Blanks and apostrophes divide thousands. A comma that the separator doesn't explain
+// stands before decimals ("4,5") unless it does so, too ("1,204").
 std::string NumberInCell(const std::string& cell, char separator);
-// The same for a count, which may have marks behind it ("120?"). Blanks and apostrophes divide its
-// thousands, too, and between semicolons so does a point ("1.250").
+// The same for a count, which may have marks behind it ("120?"). Between semicolons a point divides
+// its thousands, too ("1.250").
 std::string CountInCell(const std::string& cell, char separator);
 
 // The text as one cell: in quotes when it holds one of these characters.

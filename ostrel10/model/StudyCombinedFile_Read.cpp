@@ -1,5 +1,4 @@
 #include "ClockTimes.h"
-#include "CodePageText.h"
 #include "PonBufferedFile.h"
 #include "Prompts.h"
 #include "SpreadsheetCells.h"
@@ -8,6 +7,7 @@
 #include <cmath>
 #include <map>
 #include <set>
+#include <sstream>
 
 namespace ostrel {
 namespace {
@@ -149,21 +149,18 @@ int StudyCombinedFile::Read() {
 // A section begins with its name in brackets and a title line, and ends with an empty line or the
 // next section. Of several with one name the first counts.
 void StudyCombinedFile::ReadSections() {
+    std::string text;
+    for (std::string line; !archive.IsEOF() && !archive.Failed(); text.append(line).append("\n"))
+        archive.ReadLine(line);
+    std::istringstream lines(InCodePage(std::move(text)));
     Section* section = nullptr;
     char separator = ',';
-    bool isUtf8 = false;
-    for (std::string line; !archive.IsEOF() && !archive.Failed();) {
-        archive.ReadLine(line);
-        if (line.starts_with(kUtf8Signature)) {
-            isUtf8 = true;
-            line.erase(0, kUtf8Signature.size());
-        }
-        line = isUtf8 ? FromDisplay(line) : InCodePage(line);
+    for (std::string line; std::getline(lines, line);) {
         if (line.starts_with('[')) {
             const auto [added, isNew] =
                 sections.try_emplace(line.substr(0, line.find(']') + 1), Section());
             section = isNew ? &added->second : nullptr;
-            if (!archive.IsEOF()) archive.ReadLine(line);
+            std::getline(lines, line); // the title
         } else if (line.find_first_not_of(",;\t") == line.npos) {
             section = nullptr;
         } else if (section) {

@@ -12,6 +12,13 @@ TEST(SpreadsheetCells, AreTakenOutOfTheirQuotes) {
     EXPECT_EQ(QuotedIfItHolds("\"Old\" Road"), "\"\"\"Old\"\" Road\"");
 }
 
+TEST(SpreadsheetCells, ComeInUtf8OrInTheCodePage) {
+    EXPECT_EQ(InCodePage("Gdańska,Kwiatów,1\u00A0250"), "Gda?ska,Kwiat\xF3w,1\xA0"
+                                                        "250");
+    for (const char* stored : {"Caf\xC9\xA0: \xE9t\xE9", "VOIL\xC0\xA0!", "\xC5"})
+        EXPECT_EQ(InCodePage(stored), stored);
+}
+
 TEST(SpreadsheetCells, HoldNumbersAsTheirRegionWritesThem) {
     const struct {
         const char *cell, *number, *betweenSemicolons, *count, *countBetweenSemicolons;
@@ -22,7 +29,8 @@ TEST(SpreadsheetCells, HoldNumbersAsTheirRegionWritesThem) {
         {"1.204,5", "1204.5", "1204.5", "1204.5", "1204.5"},
         {"1.250", "1.250", "1.250", "1.250", "1250"},
         {"1.250?", "1.250?", "1.250?", "1.250?", "1250?"},
-        {"1 250", "1 250", "1 250", "1250", "1250"},
+        {"1 250", "1250", "1250", "1250", "1250"},
+        {"*1'900,5", "*1900.5", "*1900.5", "*1'900,5", "*1'900,5"},
         {"1'250*", "1'250*", "1'250*", "1250*", "1250*"},
         {"120", "120", "120", "120", "120"},
         {"7:15 PM", "7:15 PM", "7:15 PM", "7:15 PM", "7:15 PM"},

@@ -232,11 +232,37 @@ TEST_F(Exchange, ThousandsOfVehiclesStayThousandsInEveryRegion) {
         EXPECT_EQ(Group("NB").mLaneGroupVolume, 1250) << count;
         Group("NB").SetData(410, itVolume);
     }
-    PutFile(file,
-            "Lane Group Data;;\nRECORDNAME;INTID;NBT\nVolume;5;1.150\nHeadwayFact;5;*1.150\n");
+    PutFile(file, "Lane Group Data;;\nRECORDNAME;INTID;NBT\nVolume;5;1.150\nHeadwayFact;5;*1.150\n"
+                  "IdealFlow;5;1 700\n");
     all.ReadLanes(file);
+    EXPECT_EQ(Group("NB").mIdealFlow, 1700);
     EXPECT_EQ(Group("NB").mLaneGroupVolume, 1150);
     EXPECT_EQ(OverridableValue(static_cast<TSLaneGroup&>(Group("NB")).mFheadwayFact), 115);
+}
+
+TEST_F(Exchange, ATitleOfSeveralCellsSaysWhenCountsWereMade) {
+    const struct {
+        const char* title;
+        int from, to;
+    } cases[] = {{"Date: 3/15/2016,Time: 07:00,60 Minute Counts", 420, 480},
+                 {"Date: 15-Mar-2016;Time: 7:15 PM;30 Minute Counts", 1155, 1185},
+                 {"Date:,15-Mar-16,Time:,07:30-09:30", 450, 465},
+                 {"Time: 3:00 - 4:00 PM Date: 03/15/2016 60 Minute Counts", 900, 960},
+                 {"Time: 1:30 PM-2:30 PM,Date: 3/15/2016", 810, 825}};
+    for (const auto& one : cases) {
+        PutFile(file, one.title + std::string("\nIntID: 5,15\nNBT,EBL\n120,30\n"));
+        DataFileScan scan;
+        for (scan.BeginVolumes(net, file, vsCSV); scan.InScan();) scan.ScanStep();
+        EXPECT_THAT(std::vector(scan.dateList.begin(), scan.dateList.end()), ElementsAre(kTuesday))
+            << one.title;
+        EXPECT_THAT(std::vector(scan.timeList.begin(), scan.timeList.end()), ElementsAre(one.from))
+            << one.title;
+        EXPECT_THAT(std::vector(scan.timeList2.begin(), scan.timeList2.end()), ElementsAre(one.to))
+            << one.title;
+        ReadCounts(FileContent(file), {vmAllTimes});
+        EXPECT_GT(Group("NB").mLaneGroupVolume, 0) << one.title;
+        Group("NB").SetData(0, itVolume);
+    }
 }
 
 // The file takes the form of the program's own, and nothing in it changes its meaning.
