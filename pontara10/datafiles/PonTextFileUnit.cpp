@@ -31,6 +31,7 @@ bool ReadWhole(const fs::path& name, std::string& content) {
     if (!fs::is_regular_file(name, ignored)) return false; // a pipe or a device may never end
     std::ifstream file(name, std::ios::binary);
     if (!file) return false;
+    if (const auto size = fs::file_size(name, ignored); !ignored) content.reserve(size);
     char part[1 << 16];
     do {
         file.read(part, sizeof part);
@@ -93,7 +94,7 @@ bool TTextFile::OpenRead(const fs::path& name) {
         return false;
     }
     trouble.clear();
-    stream->content = InCodePage(stream->content);
+    stream->content = InCodePage(std::move(stream->content));
     stream->hasDayFirst = ShowsDayFirst(stream->content);
     strm = std::move(stream);
     bCSV = IsCSV(name);
@@ -256,6 +257,10 @@ int TTextFile::ReadFixedHeader() {
 
 namespace {
 
+bool IsAllDigits(const std::string& text) { // as most counts are
+    return std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; });
+}
+
 void PutMonthFirst(std::string& date) {
     if (const auto day = ReadShownDate(date, "dd/MM/yyyy")) date = DateToDisplayText(false, *day);
 }
@@ -289,7 +294,7 @@ void TTextFile::MakePlain() {
     const bool holdsCounts = VHoldsCounts(), semicolons = strm->separator == ';';
     for (int k = 1; k <= nFlds; ++k) {
         TTextField& field = flds[k];
-        if (!field.known) continue;
+        if (!field.known || IsAllDigits(field.curData)) continue;
         if (field.name == "DATE") {
             if (strm->hasDayFirst.value_or(semicolons)) PutMonthFirst(field.curData);
         } else if (holdsCounts && field.bRightAlign) {
