@@ -40,8 +40,6 @@ bool RoadwayNetworkCriterion::EvaluateConditionA() {
            (warrant1Projected || warrant2Projected || warrant3Projected);
 }
 
-// The copy has a total of lanes but no lanes, so everything is stored directly: a Set would count
-// them anew.
 void RoadwayNetworkCriterion::BuildProjectedIntersection(Intersection& projected) const {
     projected.siteInfo.lowPopulation.AssignFrom(intersection->siteInfo.lowPopulation);
     for (BoolProperty* option :
@@ -51,10 +49,8 @@ void RoadwayNetworkCriterion::BuildProjectedIntersection(Intersection& projected
 
     for (const Approach& source : intersection->approaches) {
         Approach& copy = projected.approaches.Add(std::make_shared<Approach>(), false);
-        copy.nameProperty.AssignFrom(source.nameProperty);
-        copy.major.AssignFrom(source.major);
-        copy.include.AssignFrom(source.include);
-        copy.totalLanes.AssignFrom(source.totalLanes);
+        for (int index = 0; const PropertyBase* property = source.GetPropertyAt(index); ++index)
+            copy.GetPropertyAt(index)->AssignFrom(*property); // of the counts nothing yet
         for (const UnitVolume& count : source.vehicleVolumes)
             copy.vehicleVolumes.Add(
                 std::make_shared<UnitVolume>(count.beginTime.value, count.endTime.value,

@@ -285,6 +285,27 @@ TEST(Warrant8, ProjectsFiveYearsAndKeepsTheLanes) {
     EXPECT_THAT(criterion.weekendHourVolumes, IsEmpty());
 }
 
+TEST(Warrant8, WithoutGrowthSaysOfWarrant1WhatThatSays) {
+    struct Case {
+        int through, speed, excluded;
+        bool met;
+    };
+    for (const Case& at : {Case{40, 41, 0, true}, // 60 with those that turn left, of 53
+                           {40, 40, 0, false},    // of 75
+                           {60, 40, 0, true},
+                           {60, 40, kLeft, false}}) {
+        Site site;
+        site.Traffic(7, 8, 980, at.through);
+        CountHours(site.north.vehicleVolumes, 7, 8, 20, kLeft);
+        site.west.speedLimit.Set(at.speed);
+        site.north.includedMovements.Set(63 - at.excluded);
+        site.Evaluated();
+        EXPECT_EQ(std::pair(site.rules->warrant1->met, site.rules->warrant8->warrant1Projected),
+                  std::pair(at.met, at.met))
+            << at.through << " at " << at.speed << " mph";
+    }
+}
+
 TEST(Warrant9, TestsTheBusiestHourWithATrain) {
     Site site;
     const auto status = [&] { return site.Evaluated().warrant9->statusText; };
