@@ -93,30 +93,44 @@ void PeakHourVolumeCriterion::BuildCurve() {
     BuildVehicleCurve(*this, kPeakHourLaneCurves, 1400, 600);
 }
 
-bool PeakHourDelayCriterion::Evaluate() {
-    approachVolumeMet = delayMet = enteringVolumeMet = false;
-    useLeftTurnVolumes = intersection->includeLeftVolumeWarrant3.IsSet();
+bool PeakHourDelayCriterion::IsBusy(const Approach& approach, Time start) const {
+    const double volume =
+        useLeftTurnVolumes ? GetLeftTurnMinorVolume(start) : approach.GetVolumeInHour(start);
+    return volume >= (approach.totalLanes.value > 1 ? 150 : 100);
+}
+
+bool PeakHourDelayCriterion::Waits(const Approach& approach, Time start) const {
+    return approach.GetDelayInHour(start) >= (approach.totalLanes.value > 1 ? 300 : 240);
+}
+
+bool PeakHourDelayCriterion::IsEntered(Time start) const {
     const auto entrances =
         std::ranges::count_if(intersection->ApproachesOf(Street::Both), &Approach::BringsTraffic);
-    const double enteringThreshold = entrances <= 3 ? 650 : 800;
+    return intersection->GetTotalVolumeInHour(start) >= (entrances <= 3 ? 650 : 800);
+}
+
+bool PeakHourDelayCriterion::Evaluate() {
+    useLeftTurnVolumes = intersection->includeLeftVolumeWarrant3.IsSet();
     HourCounter hours;
-    for (const Approach* approach : intersection->ApproachesOf(Street::Minor)) {
-        const bool wide = approach->totalLanes.value > 1;
-        for (const Time start : approach->GetVehicleVolumeTimes()) {
-            if (!hours.IsFree(start)) continue;
-            if ((useLeftTurnVolumes ? GetLeftTurnMinorVolume(start)
-                                    : approach->GetVolumeInHour(start)) < (wide ? 150 : 100))
-                continue;
-            approachVolumeMet = true;
-            if (approach->GetDelayInHour(start) < (wide ? 300 : 240)) continue;
-            delayMet = true;
-            if (intersection->GetTotalVolumeInHour(start) < enteringThreshold) continue;
-            enteringVolumeMet = true;
-            hours.Count(start);
-        }
-    }
+    for (const Approach* approach : intersection->ApproachesOf(Street::Minor))
+        for (const Time start : approach->GetVehicleVolumeTimes())
+            if (hours.IsFree(start) && IsBusy(*approach, start) && Waits(*approach, start) &&
+                IsEntered(start))
+                hours.Count(start);
     hoursMet = hours.count;
     return met = HasEnoughHours(hoursMet);
+}
+
+PeakHourDelayCriterion::Tests PeakHourDelayCriterion::TestsOfBestHour() const {
+    Tests best;
+    for (const Time start : intersection->GetVehicleVolumeTimes())
+        best.enteringVolumeMet = best.enteringVolumeMet || IsEntered(start);
+    for (const Approach* approach : intersection->ApproachesOf(Street::Minor))
+        for (const Time start : approach->GetVehicleVolumeTimes()) {
+            const Tests tests{IsBusy(*approach, start), Waits(*approach, start), IsEntered(start)};
+            if (tests.Met() > best.Met()) best = tests;
+        }
+    return best;
 }
 
 } // namespace ostrel

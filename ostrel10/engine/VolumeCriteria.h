@@ -102,8 +102,16 @@ public:
     PeakHourDelayCriterion() : WarrantCriterion(1) {}
     bool Evaluate() override;
 
-    // each only where those before it hold
-    bool approachVolumeMet = false, delayMet = false, enteringVolumeMet = false;
+    struct Tests {
+        bool approachVolumeMet = false, delayMet = false, enteringVolumeMet = false;
+        int Met() const { return approachVolumeMet + delayMet + enteringVolumeMet; }
+    };
+    Tests TestsOfBestHour() const; // of the hour that meets the most of them
+
+private:
+    bool IsBusy(const Approach& approach, Time start) const;
+    bool Waits(const Approach& approach, Time start) const;
+    bool IsEntered(Time start) const;
 };
 
 // Warrant 3, condition B.

@@ -28,6 +28,12 @@ const char* MetOrNot(bool met) {
     return met ? "Met" : "Not Met";
 }
 
+using PeakHourTests = PeakHourDelayCriterion::Tests;
+Column PeakHourTest(const char* title, bool PeakHourTests::*test) {
+    return {title,
+            [test](S s) { return MetOrNot(s.rules.warrant3Delay->TestsOfBestHour().*test); }};
+}
+
 std::string HourRange(Time start) {
     return FormatTimeOfDay(start) + " - " + FormatTimeOfDay(start + kHour);
 }
@@ -154,27 +160,24 @@ static WarrantReportPlan Warrant2Report() {
 }
 
 static WarrantReportPlan Warrant3Report() {
-    return {
-        .stem = "Warrant3",
-        .evaluated = {Warrant::Three},
-        .hasCharts = true,
-        .columns =
-            BothStreets() +
-            Columns{{"Warrant3Met", [](S s) { return s.rules.IsMet(Warrant::Three); }},
-                    {"Warrant3AMet", [](S s) { return s.rules.warrant3Delay->met; }},
-                    {"Warrant3ANotes", [](S s) { return Notes(*s.rules.warrant3Delay); }},
-                    {"ApproachVolumeMet",
-                     [](S s) { return MetOrNot(s.rules.warrant3Delay->approachVolumeMet); }},
-                    {"DelayTimeMet", [](S s) { return MetOrNot(s.rules.warrant3Delay->delayMet); }},
-                    {"IntersectionVolumeMet",
-                     [](S s) { return MetOrNot(s.rules.warrant3Delay->enteringVolumeMet); }},
-                    {"Warrant3BMet", [](S s) { return s.rules.warrant3Volume->met; }},
-                    {"Warrant3BNotes", [](S s) { return Notes(*s.rules.warrant3Volume); }},
-                    Picture("ImageLocation", "Warrant3")},
-        .details = {
-            {"Volumes.txt", kCurveHourTitles,
-             [](S s, DataFile& file) { WriteCurveHours(*s.rules.warrant3Volume, s, file); }},
-            LeftVolumes<&Intersection::includeLeftVolumeWarrant3>()}};
+    return {.stem = "Warrant3",
+            .evaluated = {Warrant::Three},
+            .hasCharts = true,
+            .columns =
+                BothStreets() +
+                Columns{{"Warrant3Met", [](S s) { return s.rules.IsMet(Warrant::Three); }},
+                        {"Warrant3AMet", [](S s) { return s.rules.warrant3Delay->met; }},
+                        {"Warrant3ANotes", [](S s) { return Notes(*s.rules.warrant3Delay); }},
+                        PeakHourTest("ApproachVolumeMet", &PeakHourTests::approachVolumeMet),
+                        PeakHourTest("DelayTimeMet", &PeakHourTests::delayMet),
+                        PeakHourTest("IntersectionVolumeMet", &PeakHourTests::enteringVolumeMet),
+                        {"Warrant3BMet", [](S s) { return s.rules.warrant3Volume->met; }},
+                        {"Warrant3BNotes", [](S s) { return Notes(*s.rules.warrant3Volume); }},
+                        Picture("ImageLocation", "Warrant3")},
+            .details = {
+                {"Volumes.txt", kCurveHourTitles,
+                 [](S s, DataFile& file) { WriteCurveHours(*s.rules.warrant3Volume, s, file); }},
+                LeftVolumes<&Intersection::includeLeftVolumeWarrant3>()}};
 }
 
 static WarrantReportPlan Warrant4Report() {

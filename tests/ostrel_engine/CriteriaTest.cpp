@@ -125,7 +125,7 @@ TEST(Warrant3, CountsTheDelayOfOneHour) {
     Site site;
     site.Traffic(7, 12, 700, 160);
     site.north.delays.Add(std::make_shared<Delay>(7 * kHour, 19 * kHour, 0.25), true);
-    EXPECT_FALSE(site.Evaluated().warrant3Delay->delayMet); // 40 vehicle-minutes in each hour
+    EXPECT_FALSE(site.Evaluated().warrant3Delay->met); // 40 vehicle-minutes in each hour
     const auto half = std::make_shared<Delay>(12 * kHour + 1800, 13 * kHour + 1800, 2.4);
     site.north.delays.Add(half, true);
     EXPECT_FALSE(site.Evaluated().warrant3Delay->met); // 40 + 80 x 2.4 = 232 of 240
@@ -134,18 +134,28 @@ TEST(Warrant3, CountsTheDelayOfOneHour) {
     EXPECT_EQ(site.rules->warrant3Delay->GetHoursMet(), 2);
 }
 
-TEST(Warrant3, ConditionANeedsVolumeThenDelayThenTheWholeIntersection) {
-    for (const auto& [major, minor, minutes, steps] : {std::tuple{660, 99, 9.0, 0},
-                                                       {660, 120, 1.99, 1},
-                                                       {659, 120, 2.0, 2},
-                                                       {660, 120, 2.0, 3}}) {
+TEST(Warrant3, ConditionAMeetsThreeTestsInOneHourAndTellsEachByItself) {
+    struct Case {
+        int major, minor;
+        double minutes;
+        bool volume, delay, entering;
+    };
+    for (const Case& at : {Case{2200, 99, 9, false, true, true},
+                           {2200, 120, 1.99, true, false, true},
+                           {2200, 99, 0, false, false, true},
+                           {2200, 0, 0, false, false, true},
+                           {659, 120, 2, true, true, false},
+                           {660, 120, 2, true, true, true}}) {
         Site site;
-        site.Traffic(17, 1, major, minor);
-        site.north.delays.Add(std::make_shared<Delay>(17 * kHour, 18 * kHour, minutes), true);
+        site.Traffic(7, 1, 400, 110); // an hour that has the volume, and nothing else
+        site.Traffic(17, 1, at.major, at.minor);
+        site.north.delays.Add(std::make_shared<Delay>(17 * kHour, 18 * kHour, at.minutes), true);
         const PeakHourDelayCriterion& criterion = *site.Evaluated().warrant3Delay;
-        EXPECT_EQ(criterion.approachVolumeMet + criterion.delayMet + criterion.enteringVolumeMet,
-                  steps);
-        EXPECT_EQ(criterion.met, steps == 3);
+        const auto tests = criterion.TestsOfBestHour();
+        EXPECT_EQ(std::tuple(tests.approachVolumeMet, tests.delayMet, tests.enteringVolumeMet),
+                  std::tuple(at.volume, at.delay, at.entering))
+            << at.major << " by " << at.minor;
+        EXPECT_EQ(criterion.met, at.volume && at.delay && at.entering);
     }
 }
 
