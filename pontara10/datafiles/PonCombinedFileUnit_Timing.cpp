@@ -1,6 +1,7 @@
 // Combined data files: timing plans and their phases. A plan that several signals share stands at
 // the first of them.
 #include "CodePageText.h"
+#include "ForceOffs.h"
 #include "NumberTexts.h"
 #include "PonCombinedFileUnit.h"
 #include "PonNetworkSUnit.h"
@@ -171,18 +172,6 @@ namespace {
 
 using Text = std::optional<std::string>;
 
-int End(const TSPhase& phase) { // of green, within the cycle
-    return ModCycle(phase.GetExtendedSplitFinishTime() - phase.PhaseYelPlusRedTime(),
-                    phase.SPlan()->mTimePlanCycle);
-}
-// Older controllers yield before the flashing don't walk.
-int End170(const TSPhase& phase) {
-    const TSTimePlan& plan = *phase.SPlan();
-    const bool reference = plan.mTimePlanControlType == ACT_COORDINATED_CONTROLLER_TYPE &&
-                           plan.IsRefPhase(phase.mPhaseId);
-    const bool clears = phase.mIsPedestrianPhase && (reference || phase.mPhaseRecall > MIN_RECALL);
-    return ModCycle(End(phase) - (clears ? phase.mFlashDontWalkTime : 0), plan.mTimePlanCycle);
-}
 int Local(const TSPhase& phase, int time) { // from the plan's offset
     return ModCycle(time - phase.SPlan()->GetTimePlanOffset(), phase.SPlan()->mTimePlanCycle);
 }
@@ -241,11 +230,11 @@ constexpr PhaseRecord kRecords[] = {
     {"Start", [](const TSPhase& p) -> int { return p.mPhaseOffset; }, Read::Start, itMinGreen, 1, 0,
      2000},
     {"End", [](const TSPhase& p) { return p.GetExtendedSplitFinishTime(); }, Read::Not},
-    {"Yield", End, Read::Not},
-    {"Yield170", End170, Read::Not},
+    {"Yield", ForceOff, Read::Not},
+    {"Yield170", ForceOff170, Read::Not},
     {"LocalStart", [](const TSPhase& p) { return Local(p, p.mPhaseOffset); }, Read::Not},
-    {"LocalYield", [](const TSPhase& p) { return Local(p, End(p)); }, Read::Not},
-    {"LocalYield170", [](const TSPhase& p) { return Local(p, End170(p)); }, Read::Not},
+    {"LocalYield", [](const TSPhase& p) { return Local(p, ForceOff(p)); }, Read::Not},
+    {"LocalYield170", [](const TSPhase& p) { return Local(p, ForceOff170(p)); }, Read::Not},
     {"ActGreen", [](const TSPhase& p) { return p.GetActGreen(kAveraged); }, Read::Not},
 };
 

@@ -89,6 +89,18 @@ TEST_F(Reports, PhasesTellWhenTheyStartAndYield) {
     EXPECT_THAT(Row(text, "Local Yield (s)"), ElementsAre("46", "76", "46", "76"));
 }
 
+// Only a phase that serves pedestrians in each cycle ends with their walk.
+TEST_F(Reports, OlderControllersYieldBeforeTheFlashingDontWalk) {
+    TCPhase& side = *net.NetNode(2)->Plan()->GetCPhaseObject(4);
+    side.mIsPedestrianPhase = true;
+    side.mFlashDontWalkTime = 110;
+    for (const auto& [recall, yield] :
+         {std::pair{NO_RECALL, "20"}, {MIN_RECALL, "20"}, {PED_RECALL, "9"}, {MAX_RECALL, "9"}}) {
+        side.mPhaseRecall = recall;
+        EXPECT_EQ(Row(Text(rptPhase, 2), "Yield/Force Off 170(s)").at(1), yield) << recall;
+    }
+}
+
 TEST_F(Reports, MeasuresAddUpAlongAnArterial) {
     info.FArterials[rptNet1] = {"MAIN"};
     const std::string text = Text(rptNet1);

@@ -1,4 +1,5 @@
 // A timing plan phase by phase, as it is entered into a controller.
+#include "ForceOffs.h"
 #include "PonGrapHelpUnit.h"
 #include "PonReportUnit.h"
 
@@ -10,16 +11,6 @@ struct PhaseColumn {
 
     int Number() const { return phase.mPhaseId; }
     bool ServesPedestrians() const { return phase.mIsPedestrianPhase; }
-    int End() const { return phase.GetExtendedSplitFinishTime(); }
-    int Yield() const { return End() - phase.PhaseYelPlusRedTime(); }
-    // Such a controller leaves the phase when the walk ends.
-    int Yield170() const {
-        const bool coordinated = plan.mTimePlanControlType == ACT_COORDINATED_CONTROLLER_TYPE &&
-                                 plan.IsRefPhase(Number());
-        const bool early =
-            ServesPedestrians() && (coordinated || plan.GetRecall(Number()) != MIN_RECALL);
-        return Yield() - (early ? phase.mFlashDontWalkTime : 0);
-    }
     std::string InCycle(int time) const { return TenthsToStr(ModCycle(time, plan.mTimePlanCycle)); }
     std::string Local(int time) const { return InCycle(time - plan.GetTimePlanOffset()); }
     std::pair<std::string, int> MovementAndNode() const {
@@ -64,12 +55,12 @@ std::vector<TableRow<PhaseColumn>> PhaseRows(bool sharedPlan) {
         {"Dual Entry", [](Column& c) { return YesNo(c.phase.mPhaseDualEntry); }},
         {"Inhibit Max", [](Column& c) { return YesNo(c.phase.mPhaseInhibitMax); }},
         {"Start Time (s)", time(&PhaseBlock::mPhaseOffset)},
-        {"End Time (s)", [](Column& c) { return c.InCycle(c.End()); }},
-        {"Yield/Force Off (s)", [](Column& c) { return c.InCycle(c.Yield()); }},
-        {"Yield/Force Off 170(s)", [](Column& c) { return c.InCycle(c.Yield170()); }},
+        {"End Time (s)", [](Column& c) { return c.InCycle(c.phase.GetExtendedSplitFinishTime()); }},
+        {"Yield/Force Off (s)", [](Column& c) { return TenthsToStr(ForceOff(c.phase)); }},
+        {"Yield/Force Off 170(s)", [](Column& c) { return TenthsToStr(ForceOff170(c.phase)); }},
         {"Local Start Time (s)", [](Column& c) { return c.Local(c.phase.mPhaseOffset); }},
-        {"Local Yield (s)", [](Column& c) { return c.Local(c.Yield()); }},
-        {"Local Yield 170(s)", [](Column& c) { return c.Local(c.Yield170()); }}};
+        {"Local Yield (s)", [](Column& c) { return c.Local(ForceOff(c.phase)); }},
+        {"Local Yield 170(s)", [](Column& c) { return c.Local(ForceOff170(c.phase)); }}};
 }
 
 } // namespace
