@@ -19,6 +19,24 @@ TEST(Editing, StreetsThatCrossMakeAnIntersectionInOneStep) {
     EXPECT_FALSE(editor.net.undoMang.CanRedo());
 }
 
+TEST(Editing, NewIntersectionsTakeTheNetworksDefaults) {
+    EditorNetwork town;
+    town.net.bDefaultCBD = town.net.bDefaultAdjParking = true;
+    town.net.DefPeds = 25;
+    town.net.defInhibit = false;
+    town.net.defYield = ypLate;
+    town.Line(0, 1000, 2000, 1000);
+    town.Line(1000, 0, 1000, 2000);
+    TCNode& crossing = *town.net.NetNode(town.net.NodeInPoint({1000, 1000}));
+    const TCLaneGroup& rightTurn = *crossing.GetLG(4, LN_RIGHT_TURN);
+    TCTimePlan& plan = *crossing.Plan();
+    EXPECT_TRUE(crossing.bCBD && rightTurn.mIsParking);
+    EXPECT_EQ(rightTurn.mLaneGroupConflictPeds, 25);
+    plan.CreateNewPhase(2);
+    EXPECT_FALSE(plan.GetCPhaseObject(2)->mPhaseInhibitMax);
+    EXPECT_EQ(plan.YieldPoint, ypLate);
+}
+
 TEST(Editing, LookingKeepsWhatCanBeRedone) {
     EditorNetwork editor;
     editor.Line(-200, 0, 200, 0);

@@ -190,6 +190,8 @@ void TCLaneGroup::clear() {
     TBaseClass::clear();
     const TCNetwork& net = *mLaneGroupNet;
     mHeavyVehicles = net.DefHV;
+    mLaneGroupConflictPeds = net.DefPeds;
+    mIsParking = net.bDefaultAdjParking;
     mLaneWidth = net.DefWidth;
     mIdealFlow = net.mBaseSaturationFlowRate;
     mLeadingDetectorPositionPlusSize = net.DefaultDetectMax;

@@ -60,6 +60,7 @@ void TCNode::clear() {
     mCircleOutsideRadius = metric ? 120 : 40;
     circspeed = metric ? 30 : 18;
     mUnsigNodeType = mNodeNet->mDefaultControl;
+    bCBD = mNodeNet->bDefaultCBD;
 }
 
 void TCNode::writeChildren(DBufferedFile& file) {

@@ -70,7 +70,7 @@ void TCPhase::clear() {
     mWalkTime = net.DefaultWalk;
     mFlashDontWalkTime = net.DefaultDontWalk;
     nNumPeds = net.DefNumPeds;
-    mPhaseInhibitMax = true;
+    mPhaseInhibitMax = net.defInhibit;
     if (!mPhaseTimePlan) return;
     const bool reference = mPhaseTimePlan->IsRefPhase(id);
     switch (mPhaseTimePlan->mTimePlanControlType) {

@@ -92,6 +92,7 @@ void TCTimePlan::clear() {
     SetRefPhases(reference < 100 ? std::span(both, 1) : std::span(both));
     mTimePlanCycle = net.netCycle;
     RefPos = net.DefRefTo;
+    YieldPoint = net.defYield;
     for (auto& phase : mTimePlanPhases) phase.reset();
     mTimePlanMainStreetOrientation = std::clamp(net.mDefaultMainStreetOrientation, 0, 1);
 }
