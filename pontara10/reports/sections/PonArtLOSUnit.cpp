@@ -92,18 +92,70 @@ void TArtLOSInfo::Add(const TArtLOSInfo& segment) {
     spd = 0;
 }
 
-void TArtLOSInfo::outputLine(SIM_ReportRows& rows) const {
-    constexpr std::array kClassNames = {"", "I", "II", "III", "IV"};
-    const double speed = time1 > 0 ? Speed(dist, time1 + delay, bMetric) : 0;
-    char level = 'F';
-    if (aclass > 0)
-        for (const int least : kLevelSpeeds[aclass]) level -= InMph(speed, bMetric) > least;
+// ---- the table ----
 
-    std::string line = name + "\t\t" + kClassNames.at(aclass) + ColumnEnds(1);
-    for (const std::string& cell :
-         {Positive(spd), Tenths(time1), Tenths(delay), Tenths(time1 + delay),
-          FixedToStr(Round(dist / (bMetric ? 100 : 52.8)), 2), Rounded(speed, 1),
-          std::string(1, level)})
-        line += ColumnEnds(1) + cell;
-    rows.AddRowString(line);
+namespace {
+
+double TravelSpeed(const TArtLOSInfo& row) {
+    return row.time1 > 0 ? Speed(row.dist, row.time1 + row.delay, row.bMetric) : 0;
+}
+
+std::string LevelOfService(const TArtLOSInfo& row) {
+    char level = 'F';
+    if (row.aclass > 0)
+        for (const int least : kLevelSpeeds[row.aclass])
+            level -= InMph(TravelSpeed(row), row.bMetric) > least;
+    return std::string(1, level);
+}
+
+std::string ClassName(const TArtLOSInfo& row) {
+    constexpr std::array kNames = {"", "I", "II", "III", "IV"};
+    return kNames.at(row.aclass);
+}
+
+std::string Distance(const TArtLOSInfo& row) { // miles or kilometres
+    return FixedToStr(Round(row.dist / (row.bMetric ? 100 : 52.8)), 2);
+}
+
+struct LOSColumn {
+    const char *heading, *secondHeading;
+    std::string (*cell)(const TArtLOSInfo& row);
+    std::string end = ColumnEnds(1);     // leads to the next column
+    const char* metricHeading = nullptr; // in place of the second one
+};
+const LOSColumn kColumns[] = {
+    {"", "Cross Street", [](const TArtLOSInfo& row) { return row.name; }, "\t\t"},
+    {"Arterial", "Class", ClassName, ColumnEnds(2)},
+    {"Flow", "Speed", [](const TArtLOSInfo& row) { return Positive(row.spd); }},
+    {"Running", "Time", [](const TArtLOSInfo& row) { return Tenths(row.time1); }},
+    {"Signal", "Delay", [](const TArtLOSInfo& row) { return Tenths(row.delay); }},
+    {"Travel", "Time (s)", [](const TArtLOSInfo& row) { return Tenths(row.time1 + row.delay); }},
+    {"Dist", "(mi)", Distance, ColumnEnds(1), "(km)"},
+    {"Arterial", "Speed", [](const TArtLOSInfo& row) { return Rounded(TravelSpeed(row), 1); }},
+    {"Arterial", "LOS", LevelOfService}};
+
+template <typename Text> std::string Line(Text textOf) {
+    std::string line;
+    std::string gap;
+    for (const LOSColumn& column : kColumns) {
+        line += gap + textOf(column);
+        gap = column.end;
+    }
+    return line;
+}
+
+} // namespace
+
+std::string TArtLOSInfo::Heading() const {
+    return Line([](const LOSColumn& column) { return column.heading; });
+}
+
+std::string TArtLOSInfo::SecondHeading() const {
+    return Line([this](const LOSColumn& column) {
+        return bMetric && column.metricHeading ? column.metricHeading : column.secondHeading;
+    });
+}
+
+void TArtLOSInfo::outputLine(SIM_ReportRows& rows) const {
+    rows.AddRowString(Line([this](const LOSColumn& column) { return column.cell(*this); }));
 }

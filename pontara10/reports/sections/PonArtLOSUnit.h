@@ -16,6 +16,8 @@ public:
 
     void SetData(const TCNode& node, int approach, int movement, int arterialClass);
     void Add(const TArtLOSInfo& segment);
+    std::string Heading() const; // of the table's columns, in two lines
+    std::string SecondHeading() const;
     void outputLine(SIM_ReportRows& rows) const;
 
     std::string name; // of the cross street

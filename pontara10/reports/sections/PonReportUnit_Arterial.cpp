@@ -17,14 +17,9 @@ void FillTable(TReportImage& image, TPrintContext& context, const std::string& n
     image.title = std::string("Arterial Level of Service: ") +
                   kApproachNames[direction.mainApproach] + " " + name;
     image.NoColumnHeader();
-    image.AddLine(
-        "\t\tArterial\006\006Flow\006Running\006Signal\006Travel\006Dist\006Arterial\006Arterial",
-        lfNewSection1);
-    image.AddLine(
-        std::string("Cross Street\t\tClass\006\006Speed\006Time\006Delay\006Time (s)\006") +
-            (metric ? "(km)" : "(mi)") + "\006Speed\006LOS",
-        lfNewSection2);
     TArtLOSInfo total(metric);
+    image.AddLine(total.Heading(), lfNewSection1);
+    image.AddLine(total.SecondHeading(), lfNewSection2);
     for (const auto& [node, approach] : direction.stops) {
         const int movement = node->GetArterialDirectionWithVolume(approach, name);
         if (!node->GetLG(approach, movement)) continue;
