@@ -116,13 +116,18 @@ TEST_F(StudyWindow, AnOriginPickedAgainGetsRoutesAndOthersKeepThoseDrawnByHand) 
     Open();
     window->dxRoutingBarButton->trigger();
     RoutingPane& routing = *window->pnlRouting;
+    for (int i = 0; i < 3; ++i) window->MapPanel1->ZoomInClick();
     Click(*routing.dbgRouting, 0, 4);
     EXPECT_FALSE(routing.btnOK->isEnabled() || routing.dbgRouting->isEnabled());
     EXPECT_TRUE(IsInSight(11) && IsInSight(1)); // where it starts, and its first choice
     prompts.answers = {{mrOk}, {mrNo}, {mrOk}};
     Click({1, 4, 3});
     routing.pnlManual->spdManualClose->click();
-    Click({4, 2, 5, 20, 12});
+    for (const int node : {4, 2, 5, 20}) {
+        EXPECT_TRUE(IsInSight(node)) << node;
+        Click({node});
+    }
+    Click({12});
     EXPECT_THAT(prompts.asked, ElementsAre("Please select one of the highlighted intersections.",
                                            HasSubstr("not fully defined"),
                                            "You have already reached the destination node."));
