@@ -95,10 +95,15 @@ int DontAskMessageDlgPos(const std::string& text, MessageType type, unsigned but
     return result;
 }
 
-bool MayReplace(const std::filesystem::path& file) {
+bool MayReplace(const std::vector<std::filesystem::path>& files) {
+    QStringList names;
     std::error_code ignored;
-    if (!std::filesystem::exists(file, ignored)) return true;
-    const std::string question =
-        FromDisplay(file.filename().string()) + " already exists.\nDo you want to replace it?";
-    return Prompts().Message({question, mtWarning, mbYes | mbNo}) == mrYes;
+    for (const std::filesystem::path& file : files)
+        if (std::filesystem::exists(file, ignored))
+            names += QString::fromStdString(file.filename());
+    if (names.isEmpty()) return true;
+    const char* question = names.size() == 1 ? " already exists.\nDo you want to replace it?"
+                                             : " already exist.\nDo you want to replace them?";
+    return Prompts().Message({FromDisplay(names.join(", ").toStdString()) + question, mtWarning,
+                              mbYes | mbNo}) == mrYes;
 }

@@ -126,6 +126,6 @@ int DontAskMessageDlg(const std::string& text, MessageType type, unsigned button
 int DontAskMessageDlgPos(const std::string& text, MessageType type, unsigned buttons,
                          const std::string& askKey, int top, int left);
 
-// For a file that a save dialog has not asked about, since its name came of the one chosen there.
-// True where there is none.
-bool MayReplace(const std::filesystem::path& file);
+// For files that no save dialog has asked about, as their names were typed elsewhere or came of the
+// one chosen there. True where none of them is there.
+bool MayReplace(const std::vector<std::filesystem::path>& files);

@@ -161,11 +161,16 @@ void AviDialog::MoveTour(int rows) {
 void AviDialog::SelectOutput() {
     FilePrompt prompt{.folder = folder,
                       .filters = {{"Windows Media Files (*.wmv)", {"*.wmv"}}, kAllFiles},
-                      .defaultExtension = "wmv"};
+                      .defaultExtension = "wmv",
+                      .keepsContent = true};
     if (HasExtension(last3DFileName, ".s3d"))
         prompt.name = WithExtension(last3DFileName, ".wmv").filename();
     if (const auto file = Prompts().SaveFile(prompt))
         output->setText(QString::fromStdString(*file));
+}
+
+void AviDialog::accept() {
+    if (MayReplace({Job().output})) SuiteDialog::accept();
 }
 
 VideoJob AviDialog::Job() const {

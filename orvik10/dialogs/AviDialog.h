@@ -30,6 +30,7 @@ public:
     void SetVideoSettings(const VideoSettings& value);
     const VideoSettings& GetVideoSettings() const { return settings; }
     VideoJob Job() const;
+    void accept() override; // asks before a former video is replaced
 
     void AddTour();
     void RemoveTour();

@@ -115,7 +115,7 @@ void TfrmPontaraMain::SaveAs(bool combined) {
 
     const SaveType& type = SaveTypes()[static_cast<std::size_t>(prompt.filter)];
     const fs::path file = WithExtension(*chosen, type.extension);
-    if (file != *chosen && !MayReplace(file)) return;
+    if (file != *chosen && !MayReplace({file})) return;
     SaveUnderName(file, type.format);
     if (network.CountIntersections() <= 1) TScenarioWnd(this).Show(network);
     FLastFolder = file.parent_path().string();
@@ -163,7 +163,7 @@ void TfrmPontaraMain::SavePart() {
     const auto chosen = Prompts().SaveFile(prompt);
     if (!chosen) return;
     const fs::path file = WithExtension(*chosen, "pon");
-    if (file != *chosen && !MayReplace(file)) return;
+    if (file != *chosen && !MayReplace({file})) return;
     TIntegerValuesList nodes = FSelectedNodeIdList;
     if (nodes.Len() == 0) nodes.AddIntegerValueToList(FFrameNodeId);
     network.SavePartFile(file, nodes, SaveTypes()[static_cast<std::size_t>(prompt.filter)].format);

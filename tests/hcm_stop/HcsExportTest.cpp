@@ -46,9 +46,9 @@ struct HcsExport : testing::Test, Town {
         }
         std::vector<std::string>& texts;
     };
-    std::filesystem::path Export(const std::string& name,
-                                 const TIntegerValuesList& selection = {}) {
-        const ScriptedPrompts prompts{{.files = {folder / name}}};
+    std::filesystem::path Export(const std::string& name, const TIntegerValuesList& selection = {},
+                                 int mayReplace = mrYes) {
+        const ScriptedPrompts prompts{{.files = {folder / name}}, {mayReplace}};
         THCS(net, [this](const std::string&) {
             return std::make_unique<Findings>(findings);
         }).DoHCS(1, selection);
@@ -144,6 +144,16 @@ TEST_F(HcsExport, TwoWayStopInASelection) {
 
     net.convertUnits(true); // the file stays in mph and feet
     EXPECT_THAT(Contents(Export("metric.HCU")).Row(record + 692 + 28, 2), ElementsAre(30, 600));
+}
+
+TEST_F(HcsExport, FormerFilesOfASelectionAreReplacedOnlyOnRequest) {
+    LayBehindSignal(*this, OT_UNSIG);
+    PutFile(folder / "town 2.hcs", "mine");
+    Export("town ####.HCS", {1, 2}, mrNo);
+    EXPECT_EQ(FileContent(folder / "town 2.hcs"), "mine");
+    EXPECT_FALSE(exists(folder / "town 1.hcu"));
+    Export("town ####.HCS", {1, 2}, mrYes);
+    EXPECT_NE(FileContent(folder / "town 2.hcs"), "mine");
 }
 
 TEST_F(HcsExport, TripsOfAStudyAreWrittenLikeCountedTraffic) {

@@ -126,4 +126,16 @@ TEST(VideoDialog, ListsEachTourOnceInTheChosenOrder) {
     EXPECT_EQ(dialog.Job().tours.at(0).mTourFileName, "a.s3t");
 }
 
+TEST(VideoDialog, AFormerVideoIsReplacedOnlyOnRequest) {
+    TemporaryFolder folder;
+    PutFile(folder / "rush hour.wmv", "");
+    ScriptedPrompts prompts{{mrNo}, {mrYes}};
+    AviDialog dialog(nullptr, folder.path);
+    dialog.output->setText("rush hour");
+    for (const int result : {QDialog::Rejected, QDialog::Accepted}) {
+        dialog.accept();
+        EXPECT_EQ(dialog.result(), result);
+    }
+}
+
 } // namespace orvik

@@ -145,18 +145,23 @@ TEST_F(Editor, SavingSparesACardThatWasNeverLoadedAndTellsOfFailures) {
     card.intersection->setText("5");
     window.Save();
     EXPECT_EQ(FileContent("5.mmu"), "a card");
+    card.boxes[0]->click();
+    prompts.answers = {{mrNo}};
+    window.Save();
+    EXPECT_EQ(prompts.asked.back(), "5.mmu already exists.\nDo you want to replace it?");
+    EXPECT_EQ(FileContent("5.mmu"), "a card");
 
     std::filesystem::remove("CIDIOMAP");
     for (const char* inTheWay : {"CIDIOMAP/x", "6.mmu/x"}) PutFile(inTheWay, "");
     io.mapNumber->setCurrentIndex(1);
     Assign(io.inputs, 0, 1);
     card.intersection->setText("6");
-    card.boxes[0]->click();
     prompts.asked.clear();
-    prompts.answers = {{mrOk}, {mrOk}};
+    prompts.answers = {{mrOk}, {mrYes}, {mrOk}};
     window.Save();
     EXPECT_THAT(prompts.asked,
-                ElementsAre("Unable to save map file.", "Unable to save card file."));
+                ElementsAre("Unable to save map file.", testing::StartsWith("6.mmu already"),
+                            "Unable to save card file."));
     EXPECT_TRUE(io.IsModified() && card.IsModified());
 }
 

@@ -117,12 +117,13 @@ void CardPage::Load() {
 
 void CardPage::Save() {
     const int node = intersection->text().toInt();
+    const std::filesystem::path file = CardFileName(node);
     std::error_code ignored;
-    if (node != cardNode && !IsModified() && exists(CardFileName(node), ignored)) return;
+    if (node != cardNode && !IsModified() && exists(file, ignored)) return;
+    if (node != cardNode && !MayReplace({file})) return;
 
     const MmuCard composed = Compose();
-    if (!ReplaceFile(CardFileName(node),
-                     {reinterpret_cast<const char*>(composed.data()), composed.size()})
+    if (!ReplaceFile(file, {reinterpret_cast<const char*>(composed.data()), composed.size()})
              .empty()) {
         Prompts().Message({"Unable to save card file.", mtWarning, mbOK, "Warning"});
         return;

@@ -100,8 +100,14 @@ void THCS::DoHCS(int nodeId, const TIntegerValuesList& selection) const {
 
     std::string base = chosen->stem().string();
     base.erase(base.find_last_not_of("0123456789#") + 1);
+    std::vector<TCNode*> nodes;
+    std::vector<std::filesystem::path> files;
     for (const int id : selection)
-        if (TCNode* node = net.NetNode(id); node && node->IsIntersection())
-            Export(*node, chosen->parent_path() /
-                              (base + std::to_string(id) + (node->IsSignal() ? ".hcs" : ".hcu")));
+        if (TCNode* node = net.NetNode(id); node && node->IsIntersection()) {
+            nodes.push_back(node);
+            files.push_back(chosen->parent_path() /
+                            (base + std::to_string(id) + (node->IsSignal() ? ".hcs" : ".hcu")));
+        }
+    if (!MayReplace(files)) return;
+    for (std::size_t i = 0; i < nodes.size(); ++i) Export(*nodes[i], files[i]);
 }

@@ -74,7 +74,7 @@ std::string PatternOfRuns(const fs::path& network, bool several) {
 std::optional<fs::path> AskForTextFile(const fs::path& network) {
     FilePrompt prompt{.caption = "Save Report As",
                       .folder = network.parent_path(),
-                      .name = network.filename().replace_extension(".txt"),
+                      .name = network.stem().string() + "_simulation.txt",
                       .filters = {{"Text File", {"*.txt"}}},
                       .defaultExtension = "txt"};
     return Prompts().SaveFile(prompt);

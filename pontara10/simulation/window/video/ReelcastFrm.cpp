@@ -67,7 +67,8 @@ void TSimRecorder::btnBrowseClick() {
                       .folder = shown.parent_path(),
                       .name = shown.filename(),
                       .filters = {{"Audio Video Interleave", {"*.avi"}}},
-                      .defaultExtension = "avi"};
+                      .defaultExtension = "avi",
+                      .keepsContent = true};
     if (const auto chosen = Prompts().SaveFile(prompt))
         edtFile->setText(QString::fromStdString(chosen->string()));
 }
@@ -76,8 +77,10 @@ void TSimRecorder::accept() {
     const auto refuse = [](const char* why) { Prompts().Message({why}); };
     if (edtFile->text().trimmed().isEmpty()) return refuse("Please enter a valid file name.");
     if (cbVideo->currentIndex() < 0) return refuse("Please select a video compressor.");
+    const fs::path file = WithDefaultExtension(edtFile->text().toStdString(), "avi");
+    if (!MayReplace({file})) return;
     SV.FPS = sbFPS->Value();
-    SV.FileName = WithDefaultExtension(edtFile->text().toStdString(), "avi");
+    SV.FileName = file;
     const IniFile::Batch batch(Settings());
     Settings().WriteString(kSection, "Path", (SV.FileName.parent_path() / "").string());
     Settings().WriteString(kSection, "Codec", cbVideo->currentText().toStdString());

@@ -59,7 +59,7 @@ bool TmVideoRecorderSettings::Show(const fs::path& network, QSize frame) {
 void TmVideoRecorderSettings::accept() {
     if (OutputFile().empty())
         Prompts().Message({"Please enter the output file name", mtWarning, mbOK, kMessageCaption});
-    else
+    else if (MayReplace({OutputFile()}))
         SuiteDialog::accept();
 }
 
@@ -76,7 +76,8 @@ void TmVideoRecorderSettings::mSelectOutputFileButtonClick() {
                       .folder = OutputFile().parent_path(),
                       .name = OutputFile().filename(),
                       .filters = {{"Windows Media Video", {"*.wmv"}}},
-                      .defaultExtension = "wmv"};
+                      .defaultExtension = "wmv",
+                      .keepsContent = true};
     if (const auto chosen = Prompts().SaveFile(prompt))
         mOutputFileEdit->setText(QString::fromStdString(chosen->string()));
 }
