@@ -103,6 +103,7 @@ TEST_F(OptimisationResults, NamesGetTheirPrefix) {
     n1.net.NetworkFileName = "/town/main.st.pon";
     EXPECT_EQ(opt.GetFilename("", "MOE"), "/town/MOE main.st.csv");
     EXPECT_EQ(opt.GetFilename("/x/net", "CYC"), "/x/CYC net.csv");
+    EXPECT_EQ(opt.GetFilename("/x/Elm & 5.1", "CYC"), "/x/CYC Elm & 5.1.csv");
     opt.FilePrefixID = SummaryKind::ByCycleNode;
     EXPECT_EQ(opt.WithFilePrefix("/x/MOE net.csv"), "/x/INT net.csv");
     EXPECT_EQ(opt.WithFilePrefix("/x/results.csv"), "/x/INT results.csv");

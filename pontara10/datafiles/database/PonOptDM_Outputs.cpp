@@ -174,11 +174,10 @@ fs::path TdmOpt::GetFilename(const fs::path& DestFile, const std::string& Prefix
     const auto isBlank = [](const fs::path& part) { return Trim(part.string()).empty(); };
     const fs::path folder = isBlank(DestFile.parent_path()) ? net.NetworkFileName.parent_path()
                                                             : DestFile.parent_path();
-    fs::path name = Prefix + " " +
-                    (isBlank(DestFile.filename()) ? net.NetworkFileName.stem().string() + ".csv"
-                                                  : DestFile.filename().string());
-    if (!name.has_extension()) name += ".csv";
-    return folder / name;
+    const std::string name = isBlank(DestFile.filename())
+                                 ? net.NetworkFileName.stem().string() + ".csv"
+                                 : DestFile.filename().string();
+    return folder / WithDefaultExtension(Prefix + " " + name, "csv");
 }
 
 fs::path TdmOpt::WithFilePrefix(const fs::path& file) const {
