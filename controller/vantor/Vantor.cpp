@@ -9,7 +9,8 @@ int main(int argc, char** argv) {
                                   .settingsFile = "vantor.ini",
                                   .icon = "central-system"});
     vantor::VantorWindow window;
-    const ProgramWindows windows(&window);
+    ProgramWindows windows(&window);
+    windows.SaveWorkBy([&window] { return window.MayExit(); });
     window.ioPage->Load();
     window.exec();
 }

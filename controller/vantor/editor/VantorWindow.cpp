@@ -29,11 +29,14 @@ void VantorWindow::Save() {
     cardPage->Save();
 }
 
+bool VantorWindow::MayExit() {
+    return (!ioPage->IsModified() || MayDiscard("Discard IO Map changes and exit?", "IO Map")) &&
+           (!cardPage->IsModified() ||
+            MayDiscard("Discard MMU card changes and exit?", "MMU Card Map"));
+}
+
 void VantorWindow::reject() {
-    if (ioPage->IsModified() && !MayDiscard("Discard IO Map changes and exit?", "IO Map")) return;
-    if (cardPage->IsModified() && !MayDiscard("Discard MMU card changes and exit?", "MMU Card Map"))
-        return;
-    SuiteDialog::reject();
+    if (MayExit()) SuiteDialog::reject();
 }
 
 void VantorWindow::keyPressEvent(QKeyEvent* event) {

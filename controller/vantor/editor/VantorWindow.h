@@ -11,7 +11,8 @@ public:
     VantorWindow();
 
     void Save();
-    void reject() override; // "Exit" and the close box: asks before it discards anything
+    bool MayExit();         // asks before anything is discarded
+    void reject() override; // "Exit" and the close box
 
     IoMapPage* const ioPage;
     CardPage* const cardPage;
