@@ -3,9 +3,9 @@
 
 namespace ostrel {
 namespace {
-constexpr int32_t kCrashes = 5, kMajorVolume = 300, kMinorVolume = 200, kHours = 8;
+constexpr int32_t kMajorVolume = 300, kMinorVolume = 200;
 constexpr double kLeastDelay = 0.5; // minutes per vehicle
-constexpr double kHighSpeed = 40, kHighSpeedFactor = 0.7, kCombinationFactor = 0.8;
+constexpr double kHighSpeed = 40, kHighSpeedFactor = 0.7;
 } // namespace
 
 bool MultiwayStopCriterion::Evaluate() {
@@ -59,7 +59,7 @@ bool MultiwayStopCriterion::CheckVolumeHours(double majorThreshold, double minor
         hours.Count(start);
     }
     hoursMet = hours.count;
-    return volumeCheckMet = hoursMet >= kHours && delayMet;
+    return volumeCheckMet = HasEnoughHours(hoursMet) && delayMet;
 }
 
 double MultiwayStopCriterion::GetMinorPedVolumeInHour(Time start) const {

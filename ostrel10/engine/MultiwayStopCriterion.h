@@ -3,11 +3,14 @@
 
 namespace ostrel {
 
-// The all-way stop: A a signal is warranted, B five crashes, C eight hours of volume with delay, D
-// both B and C at 80 %.
+// The all-way stop: A a signal is warranted, B crashes, C hours of volume with delay, D a share of
+// both B and C.
 class MultiwayStopCriterion : public WarrantCriterion {
 public:
-    explicit MultiwayStopCriterion(CriterionFactory factory) : factory(factory) {}
+    static constexpr int32_t kCrashes = 5; // as AWSCWarrant.rpt prints
+    static constexpr double kCombinationFactor = 0.8;
+    explicit MultiwayStopCriterion(CriterionFactory factory)
+        : WarrantCriterion(8), factory(factory) {}
     bool Evaluate() override;
 
     bool AnySignalWarrantMet() const; // of the included warrants 1 to 8

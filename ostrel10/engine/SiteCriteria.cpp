@@ -14,10 +14,10 @@ bool HasSignalWithin(const Intersection& intersection, Street street, double fee
 bool SchoolCrossingCriterion::Evaluate() {
     const SiteInfo& site = intersection->siteInfo;
     const StudentInfo& students = intersection->studentInfo;
-    const bool hindersNeighbour =
-        site.newSignalRestrictTraffic.IsSet() && HasSignalWithin(*intersection, Street::Major, 300);
+    const bool hindersNeighbour = site.newSignalRestrictTraffic.IsSet() &&
+                                  HasSignalWithin(*intersection, Street::Major, kNearSignal);
     return met = site.remMeasConsidered.IsSet() && !hindersNeighbour &&
-                 students.studentPeds.value >= 20 &&
+                 students.studentPeds.value >= kStudents &&
                  students.intervalGaps.value < students.studentXingInterval.value;
 }
 
@@ -26,7 +26,7 @@ bool CoordinatedSystemCriterion::Evaluate() {
         intersection->ApproachesOf(Street::Both), [this](const Approach* approach) {
             return !ReadFlag(approach->acceptablePlatooning, true);
         });
-    return met = poorPlatoons && !HasSignalWithin(*intersection, Street::Both, 1000);
+    return met = poorPlatoons && !HasSignalWithin(*intersection, Street::Both, kNearSignal);
 }
 
 bool CrashExperienceCriterion::DecideConditions(int32_t hoursA, int32_t hoursB) {
@@ -41,7 +41,7 @@ bool CrashExperienceCriterion::CountPedestrianHours() {
             if (approach->GetPedVolumeInHour(count.beginTime.value) >= 80)
                 starts.push_back(count.beginTime.value);
     pedestrianHours = HourCounter::Of(starts);
-    return pedestrianHours >= 8;
+    return HasEnoughHours(pedestrianHours);
 }
 
 bool CrashExperienceCriterion::Evaluate() {
@@ -49,7 +49,7 @@ bool CrashExperienceCriterion::Evaluate() {
     pedestrianMet = CountPedestrianHours();
     useLeftTurnVolumes7 = intersection->includeLeftVolumeWarrant7.IsSet();
     volumeMet = EightHourVolumeCriterion::Evaluate();
-    return met = site.failReduceCrashes.IsSet() && site.accidents.value >= 5 &&
+    return met = site.failReduceCrashes.IsSet() && site.accidents.value >= kCrashes &&
                  (pedestrianMet || volumeMet);
 }
 
@@ -63,7 +63,8 @@ bool BicycleVolumeCriterion::Evaluate() {
     }
     hoursMet = hours.count;
     const SiteInfo& site = intersection->siteInfo;
-    return met = hoursMet >= 1 && (site.bicycleCollusion.value >= 2 || site.bicyclePath.IsSet());
+    return met = HasEnoughHours(hoursMet) &&
+                 (site.bicycleCollusion.value >= 2 || site.bicyclePath.IsSet());
 }
 
 } // namespace ostrel

@@ -6,18 +6,22 @@ namespace ostrel {
 
 class SchoolCrossingCriterion : public WarrantCriterion {
 public:
+    static constexpr int32_t kStudents = 20;
+    static constexpr double kNearSignal = 300; // feet
     bool Evaluate() override;
 };
 
 class CoordinatedSystemCriterion : public WarrantCriterion {
 public:
+    static constexpr double kNearSignal = 1000; // feet
     bool Evaluate() override;
 };
 
-// Five crashes that other remedies failed to reduce, and 80 % of the vehicles of warrant 1 or of
-// the pedestrians.
+// Crashes that other remedies failed to reduce, and 80 % of the vehicles of warrant 1 or of the
+// pedestrians.
 class CrashExperienceCriterion : public EightHourVolumeCriterion {
 public:
+    static constexpr int32_t kCrashes = 5; // as Warrant7.rpt prints
     bool Evaluate() override;
     bool DecideConditions(int32_t hoursA, int32_t hoursB) override;
     double GetVolumeFactor() const override { return GetReducedFactor(0.8); }

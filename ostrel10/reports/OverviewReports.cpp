@@ -61,10 +61,12 @@ Cells Findings(const WarrantRow& row, const WarrantRuleSet& rules) {
     case Warrant::Four: return own + PedestrianConditions(rules);
     case Warrant::Seven:
         return own +
-               Finding("Traffic Volume Condition?", rules.warrant7->volumeMet,
-                       HoursMet(rules.warrant7->GetHoursMet(), 8)) +
-               Finding("Ped Condition?", rules.warrant7->pedestrianMet,
-                       HoursMet(rules.warrant7->pedestrianHours, 8));
+               Finding(
+                   "Traffic Volume Condition?", rules.warrant7->volumeMet,
+                   HoursMet(rules.warrant7->GetHoursMet(), rules.warrant7->GetHoursRequired())) +
+               Finding(
+                   "Ped Condition?", rules.warrant7->pedestrianMet,
+                   HoursMet(rules.warrant7->pedestrianHours, rules.warrant7->GetHoursRequired()));
     case Warrant::Bicycle: return Finding(row.finding, *rules.bicycleWarrant);
     case Warrant::AllWayStop:
         return own + Finding("Condition A Met?", rules.awscWarrant->signalWarrantMet) +

@@ -26,6 +26,10 @@ QString HoursMet(int32_t hours, int required) {
     return QString::asprintf("%d hours met (%d required)", hours, required);
 }
 
+QString HoursMet(const WarrantCriterion& criterion) {
+    return HoursMet(criterion.GetHoursMet(), criterion.GetHoursRequired());
+}
+
 int Percent(double factor) {
     return static_cast<int>(std::lround(factor * 100));
 }
@@ -42,9 +46,9 @@ void Warrant1(HTMLViewer& page, WarrantRuleSet& rules, const Intersection&) {
     for (const auto& [name, hours] :
          {std::pair{"warrant1AStatus", single.hoursMetA}, {"warrant1BStatus", single.hoursMetB}})
         Status(page, name,
-               QString::asprintf("%d hours met (8 required) at %d%%", hours,
-                                 Percent(single.volumeFactor)),
-               hours >= 8);
+               HoursMet(hours, single.GetHoursRequired()) +
+                   QString::asprintf(" at %d%%", Percent(single.volumeFactor)),
+               single.HasEnoughHours(hours));
     Status(page, "warrant1ABStatus",
            QString::asprintf("%d hrs of A and %d hrs of B at %d%%", both.hoursMetA, both.hoursMetB,
                              Percent(both.volumeFactor)),
@@ -53,16 +57,15 @@ void Warrant1(HTMLViewer& page, WarrantRuleSet& rules, const Intersection&) {
 
 void Warrant2(HTMLViewer& page, WarrantRuleSet& rules, const Intersection& intersection) {
     Status(page, "warrant2Status",
-           QString::asprintf("%d Hours met (4 required)", rules.warrant2->GetHoursMet()),
+           QString::asprintf("%d Hours met (%d required)", rules.warrant2->GetHoursMet(),
+                             rules.warrant2->GetHoursRequired()),
            rules.warrant2->met);
     OnChart(page, "volumesChart", [&] { return FourHourChart(*rules.warrant2, intersection); });
 }
 
 void Warrant3(HTMLViewer& page, WarrantRuleSet& rules, const Intersection& intersection) {
-    Status(page, "warrant3AStatus", HoursMet(rules.warrant3Delay->GetHoursMet(), 1),
-           rules.warrant3Delay->met);
-    Status(page, "warrant3BStatus", HoursMet(rules.warrant3Volume->GetHoursMet(), 1),
-           rules.warrant3Volume->met);
+    Status(page, "warrant3AStatus", HoursMet(*rules.warrant3Delay), rules.warrant3Delay->met);
+    Status(page, "warrant3BStatus", HoursMet(*rules.warrant3Volume), rules.warrant3Volume->met);
     OnChart(page, "volumesChart",
             [&] { return PeakHourChart(*rules.warrant3Volume, intersection); });
 }
@@ -95,11 +98,12 @@ void Warrant4_2009(HTMLViewer& page, WarrantRuleSet& rules, const Intersection&)
 
 void Warrant5(HTMLViewer& page, WarrantRuleSet&, const Intersection& intersection) {
     const StudentInfo& school = intersection.studentInfo;
-    YesOrNo(page, "studentPedsStatus", school.studentPeds.value >= 20);
+    YesOrNo(page, "studentPedsStatus",
+            school.studentPeds.value >= SchoolCrossingCriterion::kStudents);
     YesOrNo(page, "gapsStatus", school.intervalGaps.value < school.studentXingInterval.value);
     const auto nearSignal = [](const Approach& a) {
         return a.include.IsSet() && a.major.IsSet() && a.adjCoordSignal.IsSet() &&
-               a.adjIntDist.value < 300;
+               a.adjIntDist.value < SchoolCrossingCriterion::kNearSignal;
     };
     if (intersection.approaches.FindIf(nearSignal)) return;
     page.SetCheck("newSignalRestrictTraffic", false);
@@ -121,14 +125,16 @@ void Warrant6(HTMLViewer& page, WarrantRuleSet&, const Intersection& intersectio
     anyIncluded ? YesOrNo(page, "platooning", unacceptable)
                 : Status(page, "platooning", "N/A", grey);
     if (distance < 0) return Status(page, "distance", "N/A", grey);
+    constexpr double kNear = CoordinatedSystemCriterion::kNearSignal;
+    const bool isFar = distance >= kNear;
     Status(page, "distance",
-           QString::asprintf(distance < 1000 ? "%.2f (< 1000)" : "%.2f (> 1000)", distance),
-           distance >= 1000);
+           QString::asprintf("%.2f (%c %.0f)", distance, isFar ? '>' : '<', kNear), isFar);
 }
 
 void Warrant7(HTMLViewer& page, WarrantRuleSet& rules, const Intersection&) {
-    Status(page, "vehHours", HoursMet(rules.warrant7->GetHoursMet(), 8), rules.warrant7->volumeMet);
-    Status(page, "pedHours", HoursMet(rules.warrant7->pedestrianHours, 8),
+    Status(page, "vehHours", HoursMet(*rules.warrant7), rules.warrant7->volumeMet);
+    Status(page, "pedHours",
+           HoursMet(rules.warrant7->pedestrianHours, rules.warrant7->GetHoursRequired()),
            rules.warrant7->pedestrianMet);
 }
 
@@ -147,14 +153,13 @@ void Warrant9(HTMLViewer& page, WarrantRuleSet& rules, const Intersection& inter
 }
 
 void Bicycle(HTMLViewer& page, WarrantRuleSet& rules, const Intersection&) {
-    Status(page, "vehHours", HoursMet(rules.bicycleWarrant->GetHoursMet(), 1),
-           rules.bicycleWarrant->GetHoursMet() >= 1);
+    Status(page, "vehHours", HoursMet(*rules.bicycleWarrant),
+           rules.bicycleWarrant->HasEnoughHours(rules.bicycleWarrant->GetHoursMet()));
 }
 
 void AllWayStop(HTMLViewer& page, WarrantRuleSet& rules, const Intersection&) {
     const MultiwayStopCriterion& stop = *rules.awscWarrant;
-    const int hours = stop.GetHoursMet();
-    constexpr int kCrashes = 5, kHours = 8, kPercentOfD = 80;
+    const int hours = stop.GetHoursMet(), hoursRequired = stop.GetHoursRequired();
     Status(page, "conditionA",
            stop.signalWarrantMet ? "Traffic Signal Warrants - MET"
                                  : "Traffic Signal Warrants - NOT MET",
@@ -162,13 +167,13 @@ void AllWayStop(HTMLViewer& page, WarrantRuleSet& rules, const Intersection&) {
     Status(page, "conditionB",
            QString::asprintf(stop.crashesMet ? "%d crashes in 12 months - MET"
                                              : "%d crashes in 12 months - NOT MET",
-                             kCrashes),
+                             stop.kCrashes),
            stop.crashesMet);
 
-    const bool enoughHours = hours >= kHours;
+    const bool enoughHours = stop.HasEnoughHours(hours);
     const QString volumes = QString::asprintf(enoughHours ? "%d (actual %d) hours MET @ %d%%"
                                                           : "%d (actual %d) hours NOT MET @ %d%%",
-                                              kHours, hours, Percent(stop.volumeFactor));
+                                              hoursRequired, hours, Percent(stop.volumeFactor));
     Status(page, "vehHours",
            enoughHours && !stop.delayMet ? "30 sec vehicle delay NOT MET" : volumes,
            enoughHours && stop.delayMet);
@@ -176,7 +181,7 @@ void AllWayStop(HTMLViewer& page, WarrantRuleSet& rules, const Intersection&) {
     const QString combination =
         QString::asprintf(stop.combinationMet ? "%d crashes AND %d(%d) hours MET @ %d%%"
                                               : "%d crashes AND %d(%d) hours NOT MET @ %d%%",
-                          kCrashes, kHours, hours, kPercentOfD);
+                          stop.kCrashes, hoursRequired, hours, Percent(stop.kCombinationFactor));
     Status(page, "conditionD",
            stop.met && !stop.combinationMet ? "Condition D was not used" : combination,
            stop.combinationMet);
