@@ -152,19 +152,25 @@ TEST(SignalSteps, AnInitialQueueDelaysThosewhoComeAfterIt) {
 TEST(SignalSteps, TurnsSpreadOverTheLanes) {
     // Two lanes, the outer one shared with 200 right turns that count 1.18 each: with flow in
     // proportion to capacity and the lanes far from dense, the shared lane carries x of 800 veh/h,
-    // x / (800 - x) = 1 / (1 + 0.18 w 200 / x).
-    TestIntersection i;
-    i.LeftWithThrough(2);
-    i.Lanes(2, 1, 2, 0);
-    i.Volumes(2, 0, 600, 200);
-    SignalizedEngine engine(*i);
-    engine.FormLaneGroups();
-    engine.SharedRightLaneFlows(engine.MovementsOf(2));
-    const double merge = 2 * 400 / (3600 / 3.7) - 1, extra = 0.18 * (1 - merge * merge);
-    const double x = (800 - extra * 200) / 2; // x (1 + extra 200 / x) = 800 - x
-    EXPECT_NEAR(engine.TimerGroupVolume[2][3], x, 0.5);
-    EXPECT_NEAR(engine.TimerGroupVolume[2][2], 800 - x, 0.5);
-    EXPECT_NEAR(engine.TimerGroupSatFlow[2][3], 1900 / (1 + 0.18 * 200 / x), 0.5);
+    // x / (800 - x) = 1 / 0.95 / (1 + 0.18 w 200 / x). The inner one may be open to left turns that
+    // nobody makes.
+    for (const int lanesOfLeftTurn : {1, 0}) {
+        TestIntersection i;
+        i.LeftWithThrough(2);
+        i.Lanes(2, lanesOfLeftTurn, 2, 0);
+        i.Volumes(2, 0, 600, 200);
+        i->IntLaneUseFactorN[1][2] = 0.95f;
+        SignalizedEngine engine(*i);
+        engine.FormLaneGroups();
+        engine.SetTimeToFirstBlockage();
+        engine.SetPermittedSaturationFlows();
+        const double merge = 2 * 400 / (3600 / 3.7) - 1, extra = 0.18 * (1 - merge * merge);
+        const double x = (800 - 0.95 * extra * 200) / 1.95; // 0.95 (x + extra 200) = 800 - x
+        EXPECT_NEAR(engine.TimerGroupVolume[2][3], x, 0.5) << lanesOfLeftTurn;
+        EXPECT_NEAR(engine.TimerGroupVolume[2][2], 800 - x, 0.5) << lanesOfLeftTurn;
+        EXPECT_NEAR(engine.TimerGroupSatFlow[2][3], 1900 / (1 + 0.18 * 200 / x), 0.5)
+            << lanesOfLeftTurn;
+    }
 }
 
 TEST(SignalSteps, TurnsInLanesOfTheirOwnDontChangeHowTheOthersSpread) {

@@ -192,11 +192,12 @@ private:
 void SharedLeftLaneFlows::BalanceLanes(float sneakers) {
     if (m.lanesT <= 1) return;
     float none = 0;
-    const int turning = rightsShare ? 2 : 1;
-    LaneVolumeBalance(e, {m.L, m.T, m.R},
-                      {0, 1, m.lanesT - turning, int(rightsShare), rightsShare ? 0 : m.lanesR},
-                      {protectedGreen, permitted, beforeBlock, unblocked},
-                      {permittedEquivalent, blocked.equivalent}, sneakers)
+    const int withLefts = m.vL > 0, withRights = rightsShare;
+    LaneVolumeBalance(
+        e, {m.L, m.T, m.R},
+        {0, withLefts, m.lanesT - withLefts - withRights, withRights, rightsShare ? 0 : m.lanesR},
+        {protectedGreen, permitted, beforeBlock, unblocked},
+        {permittedEquivalent, blocked.equivalent}, sneakers)
         .Solve(PL, rightsShare ? PR : none);
 }
 
