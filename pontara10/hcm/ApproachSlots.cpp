@@ -31,9 +31,12 @@ bool DoesApproachServePhase(const TCApproach& approach, int phase) {
             return group && test(*group);
         });
     };
-    if (any([](const TCLaneGroup& group) { return !group.PhaseBlockIsEmpty(SIM_PROTECTED); }))
-        return any([phase](const TCLaneGroup& group) {
-            return group.HasPhase(phase, SIM_PROTECTED) && !IsOverlapTurn(group);
+    const auto isProtected = [](const TCLaneGroup& group) {
+        return !group.PhaseBlockIsEmpty(SIM_PROTECTED) && !IsOverlapTurn(group);
+    };
+    if (any(isProtected))
+        return any([&](const TCLaneGroup& group) {
+            return isProtected(group) && group.HasPhase(phase, SIM_PROTECTED);
         });
     // Where nobody goes straight on, all turns may be permitted only.
     return any([&](const TCLaneGroup& group) {

@@ -180,6 +180,54 @@ TYPED_TEST(SignalAnalysis, TheStemOfATRunsAlone) {
     EXPECT_EQ(r.MovementLOS(SB, LN_THRU), "");
 }
 
+// Its left turn has nobody to wait for and may be permitted only. A right turn that runs with the
+// left turn of the cross street, too, waits 4.5 s and 44.5 s in a cycle.
+TYPED_TEST(SignalAnalysis, OverlapsAtTheStemOfATKeepTheGreenOfItsLeftTurn) {
+    const auto delay = [](double volume, double satFlow) {
+        const double arriving = volume / 3600, leaving = satFlow / 3600,
+                     x = volume / satFlow / 0.51;
+        double queued = 0;
+        for (const double red : {4.5, 44.5})
+            queued += arriving * red * red / 2 / (1 - arriving / leaving);
+        return queued / arriving / 100 +
+               225 * (x - 1 + std::sqrt((x - 1) * (x - 1) + 16 * x / (satFlow * 0.51)));
+    };
+    const struct {
+        const char *left, *right;
+    } types[] = {{"Perm", "pm+ov"}, {"Perm", "pt+ov"}, {"pm+pt", "pm+ov"}, {"pm+pt", "pt+ov"}};
+    for (const auto& type : types) {
+        TestSignal signal(TestSignal::Legs::NoNorthLeg);
+        signal.Phases("NB", LN_LEFT_TURN, {}, {2});
+        signal.Phases("WB", LN_LEFT_TURN, {3}, {8});
+        signal.Phase(3).mPhaseYellowTime = 35;
+        signal.Phase(3).mPhaseAllRedtime = 10;
+        signal.Phase(3).maxSplit = 200;
+        signal.Phase(4).maxSplit = 400;
+        auto& right = static_cast<TSLaneGroup&>(signal.Group("NB", LN_RIGHT_TURN));
+        right.SetData(0, itRTOR);
+        TSSignal& node = signal.Node();
+        node.SetLaneGroupTurnType(NB, LN_LEFT_TURN, type.left);
+        node.SetLaneGroupTurnType(NB, LN_RIGHT_TURN, type.right);
+        EXPECT_STREQ(TCSignal::TurnTypeName(node.GetLaneGroupTurnType(NB, LN_LEFT_TURN)),
+                     type.left);
+        EXPECT_STREQ(TCSignal::TurnTypeName(node.GetLaneGroupTurnType(NB, LN_RIGHT_TURN)),
+                     type.right);
+        signal.net.CalcNetMOEs(0);
+        EXPECT_NEAR(right.mLaneGroupDelay / 95.0, delay(95, 1900 * 0.85 / 1.02), 0.1);
+
+        const double flow = TypeParam::is6th ? 1900 * (1 - 0.0078 * 2) : 1900 / 1.02;
+        EXPECT_NEAR(signal.Results<TypeParam>().MovementControlDelay(NB, LN_LEFT_TURN),
+                    DelayByHand(130, flow / 1.05, 35.5), 0.02)
+            << type.left << ", " << type.right;
+    }
+    // Where there is nothing to overlap with, it stays permitted, which suits pedestrians.
+    TestSignal signal(TestSignal::Legs::NoNorthLeg);
+    signal.Phases("NB", LN_LEFT_TURN, {}, {2});
+    signal.Group("NB", LN_RIGHT_TURN).SetData(10, itPeds);
+    signal.Node().SetLaneGroupTurnType(NB, LN_RIGHT_TURN, "pt+ov");
+    EXPECT_EQ(signal.Analyse<TypeParam>(), "");
+}
+
 TYPED_TEST(SignalAnalysis, ApproachesWithoutAThroughMovementLoseNoTraffic) {
     const double flow = TypeParam::is6th ? 1900 * (1 - 0.0078 * 2) : 1900 / 1.02;
     TestSignal leftOnly(TestSignal::Legs::NoNorthLeg), rightOnly(TestSignal::Legs::NoNorthLeg),

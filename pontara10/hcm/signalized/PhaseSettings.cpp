@@ -16,25 +16,27 @@ float Seconds(int tenths) {
     return static_cast<float>(tenths) / 10;
 }
 
+// A protected and permitted left turn at a stem has more than its prime phase.
+const TCPhase* Serving(const TCLaneGroup& group, int phase) {
+    return group.HasPhase(phase, SIM_PERMITTED) ? group.GetNode().Plan()->GetCPhaseObject(phase)
+                                                : SinglePrimePhase(group);
+}
+
 // The plan's phase that the engine knows as this one; null where the engine is to have none.
 const TCPhase* TimingOf(const ApproachSlots& slots, int phase) {
     if (GetPhaseLeftModeN(slots, phase).empty()) return nullptr;
     const TCLaneGroup* group = slots.GetCurrentLaneGroup(phase, true);
-    const TCPhase* timing = group ? SinglePrimePhase(*group) : nullptr;
+    const TCPhase* timing = group ? Serving(*group, phase) : nullptr;
     if (timing || IsLeftMovement(phase)) return timing;
 
     // A stem may have no left turn to go by (a one-way street is one too), and another approach no
     // through movement.
     const int k = LookupLocalApproachIndex(phase);
     for (const TCLaneGroup* other : {slots.ColumnThruLaneGroups[k], slots.ColumnRightLaneGroups[k],
-                                     slots.ColumnLeftLaneGroups[k]}) {
-        if (!other) continue;
-        if (other->HasPhase(phase, SIM_PERMITTED))
-            return other->GetNode().Plan()->GetCPhaseObject(phase);
-        if (TCPhase* serving = SinglePrimePhase(*other);
+                                     slots.ColumnLeftLaneGroups[k]})
+        if (const TCPhase* serving = other ? Serving(*other, phase) : nullptr;
             serving && (slots.IsStem(k) || serving->mPhaseId == phase))
             return serving;
-    }
     return nullptr;
 }
 

@@ -163,6 +163,13 @@ private:
     const TCLaneGroup& group;
 };
 
+// When the approach of its main movement has green. Where nobody drives straight on, that is a left
+// turn, which may be permitted then and have a phase of its own besides.
+const SIM_PhaseIdsBlock& GreenOfApproach(const TCLaneGroup& main) {
+    return main.mLaneGroupDirection == LN_THRU || main.PermPhases()[0] <= 0 ? main.ProtPhases()
+                                                                            : main.PermPhases();
+}
+
 // Where legs lie side by side, the movement of another one may have that phase already.
 int LeftPhaseWithoutConflict(const TCSignal& node, const TCLaneGroup& left, int usual) {
     return UsualOrFreePhase(*node.Plan(), usual, [&](int phase) {
@@ -210,10 +217,13 @@ void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& t
     if (movement > mainMovement) {
         const TCLaneGroup* crossLeft = MovementBack(*this, *group);
         const SIM_PhaseIdsBlock cross = crossLeft ? crossLeft->ProtPhases() : SIM_PhaseIdsBlock{};
-        if (text == "Perm" || text == "Reserved" || text == "pm+ov") perm = main.ProtPhases();
+        if (text == "Perm" || text == "Reserved" || text == "pm+ov") perm = GreenOfApproach(main);
         if (text == "Prot" || text == "pt+ov") prot = main.ProtPhases();
         if (text == "pm+ov" || text == "Over") prot = cross;
-        if (text == "pt+ov") PhaseIdsBlockAddAll(prot, cross);
+        if (text == "pt+ov" && !Empty(cross)) {
+            prot = GreenOfApproach(main);
+            PhaseIdsBlockAddAll(prot, cross);
+        }
         if (text == "Free") perm[0] = -1;
     } else {
         const TCLaneGroup* opposing = MovementBack(*this, main);
@@ -234,7 +244,7 @@ void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& t
         }
         if (text == "Prot" || text == "pm+pt" || text == "Reserved" || text == "D.P+P")
             prot[0] = LeftPhaseWithoutConflict(*this, *group, DefaultProtectedLeftPhase(slot));
-        if (text == "pm+pt" || text == "Reserved") perm = main.ProtPhases();
+        if (text == "pm+pt" || text == "Reserved") perm = GreenOfApproach(main);
         if (text == "D.P+P" || text == "D.Pm") perm = opposite;
         flashing = text == "Reserved";
     }
