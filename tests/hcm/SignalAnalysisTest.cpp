@@ -168,6 +168,28 @@ TYPED_TEST(SignalAnalysis, AMovementHasTheFiguresOfTheLaneGroupThatItTravelsIn) 
     }
 }
 
+// Two left turns, a way straight on and no right turn, or the other way round, are left, through
+// and right to the engine; one lane for left and right turns is a through lane.
+TEST(SignalAnalysis, NoMovementHasTheFiguresOfAnother) {
+    SignalValues values;
+    values.mColumnApproach[1] = {NB, LN_LEFT_TURN_2, LN_LEFT_TURN, LN_THRU};
+    values.mColumnApproach[2] = {EB, LN_THRU, LN_RIGHT_TURN, LN_RIGHT_TURN_2};
+    values.mColumnApproach[3] = {SB, LN_LEFT_TURN_2, LN_THRU, LN_NONE};
+    values.mColumnApproach[4] = {WB, LN_LEFT_TURN, LN_NONE, LN_RIGHT_TURN};
+    values.IntVolumeN[1][8] = 1;
+    const struct {
+        int leg;
+        DirectionEnum direction;
+        int number;
+    } movements[] = {{NB, LN_LEFT_TURN_2, 5}, {NB, LN_LEFT_TURN, 2},   {NB, LN_THRU, 12},
+                     {EB, LN_THRU, 7},        {EB, LN_RIGHT_TURN, 4},  {EB, LN_RIGHT_TURN_2, 14},
+                     {SB, LN_LEFT_TURN, 0},   {SB, LN_RIGHT_TURN, 16}, {WB, LN_LEFT_TURN, 3},
+                     {WB, LN_THRU, 0},        {WB, LN_RIGHT_TURN, 18}};
+    for (const auto& movement : movements)
+        EXPECT_EQ(values.ApproachMovementToNema(movement.leg, movement.direction), movement.number)
+            << "leg " << movement.leg << ", direction " << int(movement.direction);
+}
+
 TYPED_TEST(SignalAnalysis, TheStemOfATRunsAlone) {
     TestSignal signal(TestSignal::Legs::NoNorthLeg);
     const auto& r = signal.Results<TypeParam>();

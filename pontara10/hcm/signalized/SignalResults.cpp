@@ -94,16 +94,24 @@ double SignalValues::GetMovementPlatoonRatio(int movement) const {
     return LookupLocalApproachIndex(movement) > 0 ? IntPlatoonRatioN[1][movement] : 1.0;
 }
 
-int SignalValues::ApproachMovementToNema(int approachId, DirectionEnum direction) const {
-    if (approachId == 0 || direction < LN_LEFT_TURN_2 || direction > LN_RIGHT_TURN_2) return 0;
-    for (const int k : kLocalApproaches) {
-        const ApproachSlotIds& places = mColumnApproach[k];
-        if (places.approach != approachId) continue;
-        // One of two left or two right turns may have taken the place of the through movement.
-        if (direction == LN_THRU || direction == places.thru) return ThruMovement(k);
-        return direction < LN_THRU ? LeftMovement(k) : RightMovement(k);
-    }
+int SignalValues::LocalApproachOf(int approachId) const {
+    for (const int k : kLocalApproaches)
+        if (approachId != 0 && mColumnApproach[k].approach == approachId) return k;
     return 0;
+}
+
+int SignalValues::ApproachMovementToNema(int approachId, DirectionEnum direction) const {
+    const int k = LocalApproachOf(approachId);
+    if (k == 0 || direction < LN_LEFT_TURN_2 || direction > LN_RIGHT_TURN_2) return 0;
+    const auto& [approach, left, thru, right] = mColumnApproach[k];
+    const std::pair<DirectionEnum, int> places[] = {
+        {left, LeftMovement(k)}, {thru, ThruMovement(k)}, {right, RightMovement(k)}};
+    for (const auto& [taker, number] : places)
+        if (taker == direction) return number;
+    // It took no part, and its usual number may be that of others: of the second of two left turns,
+    // or of all that turn from a single lane.
+    const auto& [taker, usual] = places[direction < LN_THRU ? 0 : direction == LN_THRU ? 1 : 2];
+    return taker == LN_NONE && IntVolumeN[1][usual] == 0 ? usual : 0;
 }
 
 float SignalValues::MovementVolumeToCapacity(int approachId, DirectionEnum direction) const {

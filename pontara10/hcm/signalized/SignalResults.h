@@ -30,7 +30,8 @@ public:
     std::string LevelOfMovement(int movement) const;    // "F" beyond capacity
     double GetMovementPlatoonRatio(int movement) const; // 1 for a number that is no movement
 
-    // By the node's own legs and directions
+    // By the node's own legs and directions; 0 for what the analysis does not know
+    int LocalApproachOf(int approachId) const;
     int ApproachMovementToNema(int approachId, DirectionEnum direction) const;
     float MovementVolumeToCapacity(int approachId, DirectionEnum direction) const;
     float MovementControlDelay(int approachId, DirectionEnum direction) const;

@@ -19,9 +19,9 @@ std::optional<SignalMovement> SignalMovement::ThroughOf(const TCApproach& approa
     const TSSignal* signal = AsSignal(&approach.Node());
     if (!signal) return std::nullopt;
     const SignalResults<E>& results = SignalResults<E>::Of(*signal);
-    const int number = results.ApproachMovementToNema(approach.mApproachId, LN_THRU);
-    if (number == 0) return std::nullopt;
-    return SignalMovement{results, number};
+    const int k = results.LocalApproachOf(approach.mApproachId);
+    if (k == 0) return std::nullopt;
+    return SignalMovement{results, ThruMovement(k)};
 }
 
 template std::optional<SignalMovement> SignalMovement::Of<Hcm2010>(const TCLaneGroup&);
