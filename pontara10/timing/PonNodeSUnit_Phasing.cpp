@@ -236,8 +236,12 @@ void TSSignal::ApplyPhaseMapping(PhaseMapping mapping) {
         if (before == now) kept[now] = true;
         if ((before != now && kept[now]) || before <= 0 || before > kMaxPhaseId || !former[before])
             return;
-        plan.GetPhaseObject(now)->AssignPhase(*former[before]);
-        plan.GetPhaseObject(now)->mPhaseId = static_cast<int16_t>(now);
+        TSPhase& phase = *plan.GetPhaseObject(now);
+        const SIM_RecallTypeEnum recall = phase.mPhaseRecall;
+        phase.AssignPhase(*former[before]);
+        phase.mPhaseId = static_cast<int16_t>(now);
+        // The main street rests in green, whichever it is.
+        if (plan.IsRefPhase(now) || plan.IsRefPhase(before)) phase.mPhaseRecall = recall;
     };
 
     ForEachLaneGroup(*this, [&](TSLaneGroup& group) {

@@ -199,6 +199,22 @@ TEST(Intersection, AnExitRampTurnsWithTheMainStreet) {
     EXPECT_EQ(left.PhaseId(SIM_PERMITTED, 0), 0);
 }
 
+// It rests in green, and the side street is served when somebody comes.
+TEST(Intersection, TheMainStreetsRecallStaysWhereItIs) {
+    for (const auto control :
+         {ACTUATED_CONTROLLER_TYPE, SEMI_CONTROLLER_TYPE, ACT_COORDINATED_CONTROLLER_TYPE}) {
+        N1 n1;
+        n1.signal().SetNodeData(control, itControlType);
+        for (const char* leg : {"NB", "SB"}) n1.through(leg).SetData(0, itVolume);
+        n1.signal().SwitchMainStreetOrientation(1);
+        // Nobody comes: its 500 vehicles an hour have the whole cycle.
+        const double x = 500 / 1900.0;
+        n1.net.CalcNetMOEs(0);
+        EXPECT_NEAR(n1.through("EB").mLaneGroupDelay / 500.0,
+                    225 * (x - 1 + std::sqrt((x - 1) * (x - 1) + 16 * x / 1900)), 0.05);
+    }
+}
+
 // 1000 vehicles leave the first signal, 900 reach the second one: 100 stay on the way.
 TEST(Intersection, WeightedLinksFollowTheVolumesUpstream) {
     TwoSignals two(1000, 0, 1000);
