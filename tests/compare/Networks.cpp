@@ -176,6 +176,56 @@ void WriteSimulated(std::ostream& out, const std::filesystem::path& network) {
         }
 }
 
+// ---- what edits come to ----
+
+void ChooseTurnTypes(TSNetwork& net) {
+    constexpr const char *kLeft[] = {"Perm", "pm+pt", "Prot", "Split"},
+                         *kRight[] = {"pm+ov", "Perm", "pt+ov"};
+    int turns = 0;
+    for (int id = 1; id <= net.mMaxNodeId; ++id)
+        if (TSSignal* signal = AsSignal(net.NetNode(id)))
+            for (int leg = 1; leg <= 9; ++leg)
+                for (const int turn : {LN_LEFT_TURN, LN_RIGHT_TURN})
+                    if (signal->GetLG(leg, turn))
+                        signal->SetLaneGroupTurnType(leg, turn,
+                                                     turn == LN_LEFT_TURN ? kLeft[turns++ % 4]
+                                                                          : kRight[turns % 3]);
+}
+
+void TurnMainStreets(TSNetwork& net) {
+    for (int id = 1; id <= net.mMaxNodeId; ++id)
+        if (TSSignal* signal = AsSignal(net.NetNode(id)))
+            signal->SwitchMainStreetOrientation(1 - signal->Plan()->mTimePlanMainStreetOrientation);
+}
+
+void DeleteStreet(TSNetwork& net) { // the first one that ends
+    for (int id = 1; id <= net.mMaxNodeId; ++id)
+        for (int leg = 1; leg <= 9; ++leg)
+            if (const TCNode* node = net.NetNode(id),
+                *next = node ? net.NetNode(node->GetAdjacentNodeId(leg)) : nullptr;
+                next && node->IsIntersection() && next->objectType() == OT_NODE &&
+                !next->IsIntersection())
+                return net.DeleteLink(id, leg);
+}
+
+// Others may have to follow, so all is asked before and after.
+void WriteEdited(std::ostream& out, const std::filesystem::path& network) {
+    constexpr TReportSet kTimings{rptInt1, rptPhase, rptHCM6thSignalizedSummary};
+    const struct {
+        const char* name;
+        void (*edit)(TSNetwork&);
+    } edits[] = {{"after turn types are chosen", ChooseTurnTypes},
+                 {"after main streets are turned", TurnMainStreets},
+                 {"after a street is deleted", DeleteStreet}};
+    for (const auto& [name, edit] : edits) {
+        Editor editor;
+        editor.Open(network);
+        editor.Report(kTimings, 0);
+        edit(editor.net);
+        Write(out, name, editor.Report(kTimings, 0));
+    }
+}
+
 void WriteNetwork(const std::filesystem::path& folder, const std::filesystem::path& network) {
     std::ofstream out(folder / (network.stem().string() + ".txt"));
     {
@@ -189,6 +239,7 @@ void WriteNetwork(const std::filesystem::path& folder, const std::filesystem::pa
         while (node < editor.net.mMaxNodeId && !AsSignal(editor.net.NetNode(node))) ++node;
         Write(out, "figure", editor.Figures(node));
     }
+    WriteEdited(out, network);
     if (!network.stem().string().starts_with("town")) WriteSimulated(out, network);
 }
 
