@@ -1,4 +1,6 @@
+#include "Dialogs.h"
 #include "LanesAndSharing.h"
+#include "PonNetsetFrm.h"
 #include "PonPropLaneFrm.h"
 #include "PonVolumeFrm.h"
 #include "ScriptedPrompts.h"
@@ -328,6 +330,34 @@ TEST_F(SheetTest, RightClickOnAHeaderRenamesItsDirection) {
     EXPECT_FALSE(list->isVisible());
     const int slot = net.NetNode(1)->FindApproachIdFromNode(24);
     EXPECT_EQ(net.GetApprch(1, slot)->mForcedApproachId, 3);
+}
+
+TEST_F(SheetTest, ADoubleClickEditsACellAndOnACaptionOpensTheSettings) {
+    const auto form = Open<TVolumeWnd>(1);
+    TPropSheet& sheet = form->GetPropSheet();
+    const int through = Column(sheet, "EBT");
+    const auto doubleClick = [&](int col, int row) {
+        const QPoint at = sheet.CellRect(col, row).center();
+        QTest::mouseClick(sheet.viewport(), Qt::LeftButton, {}, at);
+        QWidget* opened = sheet.viewport()->childAt(at); // the cell's editor
+        QWidget& second = opened ? *opened : *sheet.viewport();
+        QTest::mouseDClick(&second, Qt::LeftButton, {}, opened ? QPoint() : at);
+        QTest::mouseRelease(&second, Qt::LeftButton, {}, opened ? QPoint() : at);
+    };
+    doubleClick(through, RowOf(sheet, "Traffic Volume (vph)"));
+    Type("555");
+    Press(Qt::Key_Return);
+    EXPECT_EQ(net.GetApprch(1, 4)->GetLaneGroup(LN_THRU)->mLaneGroupVolume, 555);
+    doubleClick(through, RowOf(sheet, "Adj. Parking Lane?"));
+    EXPECT_EQ(Text(sheet, through, "Adj. Parking Lane?"), "1") << "ticked, and not unticked";
+
+    bool opened = false;
+    InNextDialog<TNetSettings>([&opened](TNetSettings& settings) {
+        opened = true;
+        settings.reject();
+    });
+    doubleClick(0, 3);
+    EXPECT_TRUE(opened);
 }
 
 TEST_F(SheetTest, GoesBackToTheMapWhenItsNodeIsGone) {

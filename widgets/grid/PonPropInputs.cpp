@@ -131,7 +131,7 @@ void TInplaceEditD::focusInEvent(QFocusEvent* event) {
 }
 
 void TInplaceEditD::mouseDoubleClickEvent(QMouseEvent*) {
-    if (Grid.OnDblClick) Grid.OnDblClick();
+    selectAll();
 }
 
 // ---- several lines ----

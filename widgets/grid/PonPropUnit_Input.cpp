@@ -495,8 +495,8 @@ void TPropSheet::MouseDown(QMouseEvent& event) {
         return;
     }
     PostInput();
-    if (left && twice) {
-        if (OnDblClick) OnDblClick();
+    if (left && twice) { // on a cell it is no more than the click that opened it
+        if (OnDblClick && (cell.X == 0 || cell.Y == 0)) OnDblClick();
         return;
     }
     if (OnEnterGrid) OnEnterGrid();
@@ -507,12 +507,13 @@ void TPropSheet::MouseDown(QMouseEvent& event) {
 }
 
 void TPropSheet::MouseUp(QMouseEvent& event) {
+    const bool clicked = FGridState == gsSelecting; // a double click does so once
     TStringGrid2::MouseUp(event);
     const QPoint at = event.position().toPoint();
     const TGridCoord cell = MouseCoord(at.x(), at.y());
     if (cell.X < 0) return;
     const bool onCurrent = GetSelection() == TGridRect{cell.X, cell.Y, cell.X, cell.Y};
-    if (event.button() == Qt::LeftButton && onCurrent) PressCell(cell.X, cell.Y);
+    if (clicked && onCurrent) PressCell(cell.X, cell.Y);
     int button = 2;
     if (event.button() == Qt::LeftButton) button = 0;
     if (event.button() == Qt::RightButton) button = 1;
