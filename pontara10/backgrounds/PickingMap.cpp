@@ -145,7 +145,7 @@ bool PickingMap::eventFilter(QObject* watched, QEvent* event) {
     auto* press = static_cast<QKeyEvent*>(event);
     const uint16_t key = KeyCodeOf(*press);
     const bool zooms = key == 'W' || key == Key::PageUp || key == Key::PageDown ||
-                       (key == 'S' && press->modifiers() == Qt::ControlModifier);
+                       (key == 'S' && press->modifiers() == Qt::NoModifier);
     if (!zooms && (qobject_cast<QLineEdit*>(watched) || (key != Key::Home && key != Key::End)))
         return false;
     keyPressEvent(press);
@@ -158,7 +158,8 @@ void PickingMap::keyPressEvent(QKeyEvent* event) {
     uint16_t key = KeyCodeOf(*event);
     Guarded([&] {
         if (key == 'W') MapPanel1->SetLineStat(lsZoomBox1);
-        if (key == 'S' && control) AskForScale(*MapPanel1, net.mIsMetric);
+        if (key == 'S' && event->modifiers() == Qt::NoModifier)
+            AskForScale(*MapPanel1, net.mIsMetric);
         if (key == 'C' && control) MapPanel1->SetLineStat(lsGunshot);
         MapPanel1->CheckKeyDown(key, ShiftOf(*event));
     });

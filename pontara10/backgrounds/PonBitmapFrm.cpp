@@ -119,7 +119,6 @@ void TBitmapScale::SetMode(eMode next, const char* prompt) {
 
 void TBitmapScale::MapPanel1MouseDown(const PointInfo& point) {
     const double distance = std::hypot(double(point.x) - pnt1.x, double(point.y) - pnt1.y);
-    map->SetPrompt("");
     switch (mode) {
     case mtNone: break;
     case mtWBase:
@@ -137,11 +136,11 @@ void TBitmapScale::MapPanel1MouseDown(const PointInfo& point) {
         break;
     case mtWLength2:
         mScaleFeetEdit->SetValue(InTenths(distance));
-        mode = mtNone;
+        SetMode(mtNone, "");
         break;
     case mtBLength2:
         mScalePixelsEdit->SetValue(Round(distance));
-        mode = mtNone;
+        SetMode(mtNone, "");
         break;
     }
 }

@@ -187,6 +187,7 @@ private:
 
     // Selection
     CommandContext ContextOfCommands() const;
+    void BeginSelectingMore();
     void ClearMultiSelection();
     void ApplyMultiSelection();
     void UpdateNodeLabel();

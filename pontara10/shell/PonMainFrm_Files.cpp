@@ -189,10 +189,12 @@ void TfrmPontaraMain::MergeTemplate(const fs::path& file,
     DoFrameSaveData();
     TIntegerValuesList nodes = FSelectedNodeIdList;
     if (nodes.Len() == 0) nodes.AddIntegerValueToList(FFrameNodeId);
+    NetTrans oneStep(network);
     for (const int node : nodes) {
         FFrameNodeId = node;
         if (!network.MergeFile(file, optionsFor(node))) break;
     }
+    oneStep.end();
     const int last = nodes[nodes.Len() - 1]; // the merge has dropped the selection
     if (last > 0) DoOpenPropertyForm(FCurrentFormType, last, 0, false, fvUseCurrent);
 }

@@ -33,10 +33,15 @@ void TfrmPontaraMain::ClearMultiSelection() {
     FCurrentZne.clear();
 }
 
+// None of several nodes is the current one.
+void TfrmPontaraMain::BeginSelectingMore() {
+    if (FFrameNodeId > 0 && FFrameApproachId == 0) FSelectedNodeIdList.AddIfNew(FFrameNodeId);
+    FFrameNodeId = FFrameApproachId = 0;
+}
+
 void TfrmPontaraMain::DoToggleInt(int node) {
     DoFrameSaveData();
-    if (FFrameNodeId > 0 && FFrameApproachId == 0) FSelectedNodeIdList.AddIfNew(FFrameNodeId);
-    FFrameNodeId = FFrameApproachId = 0; // none of several is the current one
+    BeginSelectingMore();
     const int at = FSelectedNodeIdList.IntegerValueListIndex(node);
     if (at < 0)
         FSelectedNodeIdList.AddIntegerValueToList(node);
@@ -49,8 +54,8 @@ void TfrmPontaraMain::DoSelectInts(const LineInfo& corners, bool add) {
     DoFrameSaveData();
     const auto [left, right] = std::minmax(corners.x1, corners.x2);
     const auto [bottom, top] = std::minmax(corners.y1, corners.y2);
+    BeginSelectingMore();
     if (!add) FSelectedNodeIdList.Clear();
-    FFrameNodeId = 0;
     for (int id = 1; id <= network.mMaxNodeId; ++id) {
         const TCNode* node = network.NetNode(id);
         if (!node) continue;

@@ -303,7 +303,11 @@ TEST_F(BackgroundsTest, APictureIsScaledByABasePointAndTwoClicks) {
             for (const PointInfo& point : points) dialog.map->onPick(point);
         };
         pick(0, {{1000, 2000}});
-        pick(1, {{40, -150}});
+        pick(1, {{47, -160}, {40, -150}});
+        const auto labels = dialog.map->findChildren<QLabel*>();
+        EXPECT_TRUE(std::ranges::any_of(labels, [](const QLabel* label) {
+            return label->text().contains("Select basepoint on Bitmap.");
+        })) << "another click moves it again";
         pick(2, {{0, 0}, {30, 40}});
         pick(3, {{10, -10}, {70, -90}});
         dialog.accept();

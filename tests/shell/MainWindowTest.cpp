@@ -103,6 +103,10 @@ TEST_F(MainWindow, BendsJoinSelectedIntersections) {
 
     window.DoSelectInts(Box(5000, 5000, 6000, 6000), false);
     EXPECT_EQ(window.DoGetCurFormType(), cwMap);
+
+    window.DoOpenPropertyForm(cwMap, Stop, 0, true, fvSidePanel);
+    window.DoSelectInts(Box(-10, -10, 10, 10), true);
+    EXPECT_EQ(Selected(), (std::vector<int>{West, Stop, FirstBend, SecondBend}));
 }
 
 TEST_F(MainWindow, ButtonsFollowTheSelection) {

@@ -225,6 +225,14 @@ TEST_F(Files, TemplatesCodeNewIntersectionsWholeAndLeaveCountsAlone) {
             EXPECT_TRUE(phase == 0 || plan->GetCPhaseObject(phase)) << phase;
         net.undoMang.PerformUndo();
     }
+    const auto volume = [this] { return net.NetNode(kNew)->GetLG(4, LN_THRU)->mLaneGroupVolume; };
+    window.DoSetCurrentI(kNew);
+    window.DoToggleInt(kCounted);
+    window.Item("miTemplate1")->trigger();
+    EXPECT_GT(volume(), 0);
+    net.undoMang.PerformUndo();
+    EXPECT_EQ(volume(), 0) << "a template is one step, however many intersections it is laid over";
+
     apply(1, kCounted);
     EXPECT_EQ(net.NetNode(kCounted)->GetLG(4, LN_THRU)->mLaneGroupVolume, 960);
     EXPECT_EQ(net.NetNode(kCounted)->Plan()->GetCPhaseObject(2)->maxSplit, 510);

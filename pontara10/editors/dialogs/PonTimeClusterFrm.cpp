@@ -155,7 +155,7 @@ void TTimingClusterWnd::keyPressEvent(QKeyEvent* event) {
         return SuiteDialog::keyPressEvent(event);
     if (key == Key::Escape) return MapPanel1->SetLineStat(lsReady);
     if (key == 'C' && shift == Qt::ControlModifier) MapPanel1->SetLineStat(lsGunshot);
-    if (key == 'S') return AskForScale(*MapPanel1, net.mIsMetric);
+    if (key == 'S' && shift == Qt::NoModifier) return AskForScale(*MapPanel1, net.mIsMetric);
     if (key == 'W') MapPanel1->SetLineStat(lsZoomBox1);
     MapPanel1->CheckKeyDown(key, shift);
 }

@@ -289,7 +289,9 @@ bool TQL7FrameWnd::FormKeyDown(uint16_t key, Shift shift) {
     case 'C':
         if (shift == Qt::ControlModifier) MapPanel1->SetLineStat(lsGunshot);
         break;
-    case 'S': Item("dxbZoomScale")->trigger(); break;
+    case 'S':
+        if (shift == Qt::NoModifier) Item("dxbZoomScale")->trigger();
+        break;
     case 'W': Item("dxbZoomWin")->trigger(); break;
     case Key::F6: Steer([this] { CutRecording(); }); break;
     default: return false;

@@ -207,7 +207,8 @@ void TfrmTIA::keyPressEvent(QKeyEvent* event) {
     Guarded([&] {
         if (key == Key::Escape) return MapPanel1->SetLineStat(lsReady);
         if (!MapPanel1->hasFocus()) return;
-        if (key == 'S') return AskForScale(*MapPanel1, FNet.mIsMetric);
+        if (key == 'S' && event->modifiers() == Qt::NoModifier)
+            return AskForScale(*MapPanel1, FNet.mIsMetric);
         if (key == 'W') return MapPanel1->SetLineStat(lsZoomBox1);
         MapPanel1->CheckKeyDown(key, ShiftOf(*event));
     });
