@@ -2,6 +2,7 @@
 #include "KeyCodes.h"
 #include <QWidget>
 #include <string>
+#include <vector>
 
 class IMainWindow;
 class TIntegerValuesList;
@@ -104,6 +105,10 @@ public:
     virtual void SetSetUpLevel(int level) = 0;
     // the grid's selection follows the main window's current cell
     virtual void SetActiveCellToCurrent() = 0;
+    // The cursor and the keyboard go to the first of these settings that the approach has, at this
+    // movement if it can be. A setting is known by how its row's label begins.
+    virtual void GoToSetting(int approach, int movement,
+                             const std::vector<std::string>& settings) = 0;
     virtual int GetPropFormNodeId() const = 0;
     virtual void SetPropFormNodeId(int node) = 0;
 };

@@ -147,6 +147,7 @@ private:
                             QPoint pixel);
     void SelectAt(Qt::MouseButton button, Shift shift, const PointInfo& point);
     bool GrabCurvePoint(const PointInfo& point);
+    bool ClickLabel(const PointInfo& point, bool ctrl);
     bool ClickDrawnObject(const PointInfo& point);
     void ClickNode(int node, bool ctrl);
     void ClickLink(int node, int approach);
@@ -164,7 +165,10 @@ private:
     void StartAtNode(eLineStat mode); // the selected one
     void OpenForNode(eChildWindow kind);
     bool ShowCoordinatability() const;
+    void OpenForLink(eChildWindow kind);
     void OpenDetector(); // at its row
+    // in the sheet in front, of what is selected
+    void GoToSetting(const std::vector<std::string>& settings, int movement = LN_THRU);
     void InTransaction(void (SIM_NetworkTerrain::*change)(int node, int approach));
 
     eMapSel mapSel = msNone;

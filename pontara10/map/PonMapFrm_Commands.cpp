@@ -1,6 +1,6 @@
 #include "CommonExceptionsUnit.h"
 #include "EntryNotice.h"
-#include "MapLabels.h"
+#include "LabelRows.h"
 #include "NumberInput.h"
 #include "PonMapFrm.h"
 #include "PonMapSettingsFrm.h"
@@ -103,17 +103,20 @@ void TMapWnd::Image1DblClick(bool linkName) {
         LinkNameClick(linkName);
 }
 
+// What the map writes at the intersection is found in its sheet, too.
 void TMapWnd::IntPropsClick() {
-    int row = 1;
-    switch (Net().mMapNodeInfoType) {
-    case giCycles:
-    case giNatCycles: row = 8; break;
-    case giZones: row = 2; break;
-    case giLocks: row = 9; break;
-    default: break;
-    }
-    Main.DoSetCurrentCell({1, 3, row});
     Main.DoOpenPropertyForm(cwNodeEdit, mapSel == msNode ? -1 : 0, 0, true, fvSidePanel);
+    GoToSetting(LabelRowOf(Net().mMapNodeInfoType).cell.settings);
+}
+
+void TMapWnd::GoToSetting(const std::vector<std::string>& settings, int movement) {
+    // a node has not every sheet: another may have come
+    if (auto* sheet = dynamic_cast<IPropertySheet*>(Main.ChildForm(Main.DoGetCurFormType())))
+        sheet->GoToSetting(mSelectedApproachId, movement, settings);
+}
+
+void TMapWnd::OpenForLink(eChildWindow kind) {
+    Main.DoOpenPropertyForm(kind, FSelectedNodeId, mSelectedApproachId, true, fvSidePanel);
 }
 
 // A link's factor is kept at a signal: at the other end where this one has none.
@@ -129,45 +132,29 @@ bool TMapWnd::ShowCoordinatability() const {
 
 void TMapWnd::LinkNameClick(bool linkName) {
     if (FSelectedNodeId <= 0 || mSelectedApproachId <= 0 || ShowCoordinatability()) return;
-    eChildWindow kind = Main.DoGetUserFormType();
-    if (linkName) {
-        kind = cwLane;
-    } else if (mapSel == msDiagram) {
-        return DiagramSelect();
-    } else if (mapSel == msSignal) {
-        kind = cwPhase;
-    } else if (mapSel == msDetector) {
-        return OpenDetector();
-    }
-    Main.DoOpenPropertyForm(kind, FSelectedNodeId, mSelectedApproachId, true, fvSidePanel);
+    if (linkName) return OpenForLink(cwLane);
+    if (mapSel == msDiagram) return DiagramSelect();
+    if (mapSel == msSignal) return OpenForLink(cwPhase);
+    if (mapSel == msDetector) return OpenDetector();
+    const LabelCell& figure = LabelRowOf(Net().mMapNodeInfoType).cell;
+    const bool isOfLink = figure.sheet != cwNone && figure.sheet != cwNodeEdit;
+    OpenForLink(isOfLink ? figure.sheet : Main.DoGetUserFormType());
+    if (isOfLink) GoToSetting(figure.settings);
 }
 
 void TMapWnd::OpenDetector() {
-    Main.DoSetCurrentCell({mSelectedApproachId, fSel, rowSel * 5 + (rowSel < 1 ? 10 : 12)});
-    Main.DoOpenPropertyForm(cwDetector, FSelectedNodeId, mSelectedApproachId, true, fvSidePanel);
+    OpenForLink(cwDetector);
+    GoToSetting({"Detector " + std::to_string(rowSel + 1) + " Position"}, fSel);
 }
 
 void TMapWnd::DiagramSelect() {
-    struct Value {
-        int from, to; // diagram types
-        eChildWindow kind;
-        int row;
-    };
-    constexpr Value kValues[] = {
-        {ttVolumes, ttVolumes, cwVolume, 2}, {ttFlow, ttFlow, cwVolume, 2},
-        {ttSplit, ttDelay, cwTiming, 9},     {ttPhase, ttPhase, cwTiming, 4},
-        {ttLanes, ttLanes, cwLane, 1},       {ttLOS, ttLOS, cwTiming, 25}};
-    const TCNode* node = SelectedNode();
-    const int type = Net().mMapDiagramType;
-    const auto open = [this](eChildWindow kind, int column, int row) {
-        Main.DoSetCurrentCell({mSelectedApproachId, column, row});
-        Main.DoOpenPropertyForm(kind, FSelectedNodeId, mSelectedApproachId, true, fvSidePanel);
-    };
-    const int speedRow = fSel == LN_THRU ? 5 : 6;
-    if (type == ttSpeed) return open(cwLane, 4, fSel == LN_LEFT_TURN ? 4 : speedRow);
-    if (!node || !node->IsIntersection()) return;
-    for (const Value& value : kValues)
-        if (type >= value.from && type <= value.to) return open(value.kind, fSel, value.row);
+    const LabelRow<eTextType>& diagram = DiagramRowOf(Net().mMapDiagramType);
+    if (diagram.cell.sheet == cwNone) return;
+    OpenForLink(diagram.cell.sheet);
+    if (diagram.figure == ttSpeed) // each of its figures has a row
+        GoToSetting({diagram.cell.settings.at(static_cast<std::size_t>(fSel - LN_LEFT_TURN))});
+    else
+        GoToSetting(diagram.cell.settings, fSel);
 }
 
 // ---- edits ----

@@ -1,3 +1,4 @@
+#include "LabelRows.h"
 #include "NodeTools.h"
 #include "PonLinkUnit.h"
 #include "PonMapFrm.h"
@@ -65,13 +66,13 @@ void TMapWnd::MapPanel1MouseDown(eLineStat mode, Qt::MouseButton button, Shift s
     if (button == Qt::RightButton && !framesView) ShowPopup(mode, pixel);
 }
 
-// What lies on top is hit first: diagrams, signal heads, detectors, nodes, links.
+// What lies on top is hit first: labels, diagrams, signal heads, detectors, nodes, links.
 void TMapWnd::SelectAt(Qt::MouseButton button, Shift shift, const PointInfo& point) {
     const bool ctrl = shift.testFlag(Qt::ControlModifier);
     const eLineStat band = ctrl ? lsRubberBand2 : lsRubberBand;
     if (bAddToViewport) return MapPanel1->SetLineStat(band, point);
     if (button == Qt::LeftButton && GrabCurvePoint(point)) return;
-    if (ClickDrawnObject(point)) return;
+    if (ClickLabel(point, ctrl) || ClickDrawnObject(point)) return;
 
     const TSNetwork& net = Net();
     if (const int node = net.NodeInPoint(point)) return ClickNode(node, ctrl);
@@ -81,6 +82,18 @@ void TMapWnd::SelectAt(Qt::MouseButton button, Shift shift, const PointInfo& poi
         ClickLink(node, approach);
     else if (button == Qt::LeftButton)
         MapPanel1->SetLineStat(band, point);
+}
+
+// It stands for its node or link. Beside a sheet one click opens its cell.
+bool TMapWnd::ClickLabel(const PointInfo& point, bool ctrl) {
+    const TSNetwork::InfoLabel* found = Net().LabelAt(point);
+    if (!found) return false;
+    const auto [node, approach] = std::pair(found->node, found->approach);
+    const bool opens = Main.DoGetCurFormType() != cwMap && !ctrl &&
+                       LabelRowOf(Net().mMapNodeInfoType).cell.sheet != cwNone;
+    approach > 0 ? ClickLink(node, approach) : ClickNode(node, ctrl);
+    if (opens) Image1DblClick();
+    return true;
 }
 
 // The main window leaves the map alone when the link is current already, though a diagram or

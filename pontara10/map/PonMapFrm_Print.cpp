@@ -1,5 +1,5 @@
 #include "CommonExceptionsUnit.h"
-#include "MapLabels.h"
+#include "LabelRows.h"
 #include "PonMapFrm.h"
 #include "PonPrintSetupFrm.h"
 #include "PonReportPreviewFrm.h"
@@ -136,34 +136,8 @@ QString TMapWnd::GetMapCaption() const {
 }
 
 QString TMapWnd::GetMapDescription() const {
-    struct Name {
-        int shown;
-        const char* text;
-    };
-    constexpr Name kDiagrams[] = {{ttSplit, "Maximum Green Times"},
-                                  {ttGreen, "Start of Green Time"},
-                                  {ttYellow, "Start of Yellow Time"},
-                                  {ttVC, "Volume to Capacity Ratios"},
-                                  {ttDelay, "Movement Delay"},
-                                  {ttPhase, "Phases"},
-                                  {ttSpeed, "Distance, Speed, and Travel Time"},
-                                  {ttLanes, "Lane Diagrams"},
-                                  {ttLOS, "Level of Service"}};
-    constexpr Name kInformation[] = {{giNodeNumber, "Node Numbers"},
-                                     {giCycles, "Cycle Lengths"},
-                                     {giNatCycles, "Natural Cycle Lengths"},
-                                     {giAverageDelay, "Average Delays"},
-                                     {giLOS, "Levels of Service"},
-                                     {giCFCurrent, "Current Coordinatability Factors"},
-                                     {giCFNatural, "Natural Coordinatability Factors"},
-                                     {giZones, "Zone Assignments"},
-                                     {giLocks, "Locked Timings"},
-                                     {giICU, "Intersection Capacity Utilization"},
-                                     {giVolBal, "Volume Balance Between Intersections"}};
-    const TSNetwork& net = Net();
-    for (const Name& name : kDiagrams)
-        if (name.shown == net.mMapDiagramType) return name.text;
-    for (const Name& name : kInformation)
-        if (name.shown == net.mMapNodeInfoType) return name.text;
-    return net.mMapDiagramType == ttVolumes ? "Volumes" : "";
+    const int diagram = Net().mMapDiagramType;
+    const char* const ofDiagram = DiagramRowOf(diagram).printed;
+    const char* const ofLabels = LabelRowOf(Net().mMapNodeInfoType).printed;
+    return *ofDiagram && (diagram != ttVolumes || !*ofLabels) ? ofDiagram : ofLabels;
 }

@@ -154,6 +154,13 @@ public:
     bool IsPointOnDiagram(const PointInfo& point, TVolDiagram*& diagram,
                           DirectionEnum& movement) const;
     void MakeDiagramScene(Colour text);
+    // An information label, in network units and degrees. Approach 0: it is the node's own.
+    struct InfoLabel {
+        int node, approach;
+        PointInfo middle;
+        int angle, height, width = 0;
+    };
+    const InfoLabel* LabelAt(const PointInfo& point) const; // the topmost; null beside all of them
     // null for other nodes, and where there is no such analysis
     const TCUnsig* UnsignalisedResults(TCNode& node) const;
     IMapFigures* Figures() const { return Editor().Figures(); }
@@ -192,11 +199,12 @@ private:
     bool SaveRecoveryCopy(const std::filesystem::path& copy);
     void AnnounceSave(const std::filesystem::path& file); // empty: it came to nothing
     void ReadTrafficImpact();
+    void AddInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style, InfoLabel label,
+                      const std::string& text, Colour background);
     void AddNodeInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style, const TCNode& node,
-                          const std::string& text) const;
+                          const std::string& text);
     void AddLinkInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style,
-                          const TSApproach& approach, const std::string& text,
-                          bool alongLink) const;
+                          const TSApproach& approach, const std::string& text, bool alongLink);
     void AddCoordFactorLabels(SIM_Scene& scene, SceneRef layer, SceneRef style, bool natural);
     std::string NodeInfoText(TCNode& node);
     void InsertIfOnLink(int newNode, int a, const PointInfo& point, int b);
@@ -205,6 +213,7 @@ private:
     template <typename Edit> int ForZone(const std::string& zones, Edit edit);
 
     std::unique_ptr<DrawnNetwork> mDrawn;
+    std::vector<InfoLabel> mInfoLabels; // of mDiagramScene, in the order of painting
     FileLock mLock;
     FileStamp mFileStamp;   // of the network's own file
     FileLock mRecoveryLock; // of this program's entry among the recovery copies

@@ -9,6 +9,8 @@
 #include "PonNodeSUnit.h"
 #include "PonVolDiagramUnit.h"
 #include "Wrapping.h"
+#include <cmath>
+#include <numbers>
 
 bool TSNetwork::IsPointOnDiagram(const PointInfo& point, TVolDiagram*& diagram,
                                  DirectionEnum& movement) const {
@@ -16,9 +18,10 @@ bool TSNetwork::IsPointOnDiagram(const PointInfo& point, TVolDiagram*& diagram,
     movement = LN_NONE;
     const PointInfo drawn{MulChk(point.x, 10), MulChk(point.y, 10), 0};
     if (mMapDiagramType == ttNone) return false;
-    for (int id = 1; id <= mMaxNodeId; ++id) {
+    // What is painted last lies on top.
+    for (int id = mMaxNodeId; id >= 1; --id) {
         const TCNode* node = NetNode(id);
-        for (int d = 1; node && d <= 9; ++d) {
+        for (int d = 9; node && d >= 1; --d) {
             const TSApproach* approach = SApproach(*node, d);
             auto* found =
                 approach ? static_cast<TVolDiagram*>(approach->mApproachVolDiagram.get()) : nullptr;
@@ -38,6 +41,7 @@ const TCUnsig* TSNetwork::UnsignalisedResults(TCNode& node) const {
 
 void TSNetwork::MakeDiagramScene(Colour text) {
     mDiagramScene = std::make_unique<SIM_Scene>();
+    mInfoLabels.clear();
     Host().Status("Generating Info Image");
     const SceneRef layer = mDiagramScene->CreateAddLayer("Name", text);
     const SceneRef style = mDiagramScene->CreateAddStyle("Names", 0, "Arial Narrow", false, false);
@@ -62,15 +66,23 @@ PointInfo Tenfold(const PointInfo& point) {
 
 } // namespace
 
+void TSNetwork::AddInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style, InfoLabel label,
+                             const std::string& text, Colour background) {
+    scene.AddText(layer, style, LayerColour, Tenfold(label.middle), label.angle, text,
+                  label.height * 10, kCentred, background);
+    label.width = static_cast<int>(text.size()) * label.height / 2; // in a narrow typeface
+    mInfoLabels.push_back(label);
+}
+
 void TSNetwork::AddNodeInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style,
-                                 const TCNode& node, const std::string& text) const {
-    scene.AddText(layer, style, LayerColour, Tenfold(node.mCNodePoint), 0, text, htNames * 10,
-                  kCentred, node.IsSignal() ? kWhite : kPaleBlue);
+                                 const TCNode& node, const std::string& text) {
+    AddInfoLabel(scene, layer, style, {node.mNodeId, 0, node.mCNodePoint, 0, htNames}, text,
+                 node.IsSignal() ? kWhite : kPaleBlue);
 }
 
 void TSNetwork::AddLinkInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef style,
                                  const TSApproach& approach, const std::string& text,
-                                 bool alongLink) const {
+                                 bool alongLink) {
     if (text.empty()) return;
     int height = htNames;
     TSApproach::LinkPoint place = approach.GetPointOnLink(alongLink ? 40 : 50, 0);
@@ -80,8 +92,20 @@ void TSNetwork::AddLinkInfoLabel(SIM_Scene& scene, SceneRef layer, SceneRef styl
     }
     int angle = ModCycle(90 - place.angle, 360);
     if (angle > 100 && angle <= 280) angle = ModCycle(angle + 180, 360); // never upside down
-    scene.AddText(layer, style, LayerColour, Tenfold(place.point), angle, text, height * 10,
-                  kCentred, kWhite);
+    AddInfoLabel(scene, layer, style,
+                 {approach.Node().mNodeId, approach.mApproachId, place.point, angle, height}, text,
+                 kWhite);
+}
+
+const TSNetwork::InfoLabel* TSNetwork::LabelAt(const PointInfo& point) const {
+    const auto covers = [&point](const InfoLabel& label) {
+        const double turn = label.angle * std::numbers::pi / 180, x = point.x - label.middle.x,
+                     y = point.y - label.middle.y;
+        return std::abs(x * std::cos(turn) + y * std::sin(turn)) * 2 <= label.width &&
+               std::abs(y * std::cos(turn) - x * std::sin(turn)) * 2 <= label.height;
+    };
+    const auto top = std::ranges::find_if(mInfoLabels.rbegin(), mInfoLabels.rend(), covers);
+    return top == mInfoLabels.rend() ? nullptr : &*top;
 }
 
 // ---- texts ----

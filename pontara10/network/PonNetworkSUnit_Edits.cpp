@@ -98,13 +98,14 @@ bool TSNetwork::IsPointOnLink(const PointInfo& point, int& nodeId, PointInfo& on
         for (const auto& approach : node->mApproachs) {
             const TCNode* other = approach ? NetNode(approach->mAppSourceNodeId) : nullptr;
             if (!other) continue;
-            // Each end owns the half of the street that is nearer to it.
+            // Each end owns the half of the street that is nearer to it. Both are measured in whole
+            // units, which leaves no gap between them.
             bool hit = false;
             if (!approach->mApproachIsCurved) {
                 const LineInfo line = LineBetween(node->mCNodePoint, other->mCNodePoint);
                 const StationInfo at = PointToStation(line, point);
                 hit = std::abs(at.offset) < radius && at.station > radius &&
-                      at.station <= line.length / 2;
+                      at.station <= line.length / 2 + 1;
             } else {
                 const Bez curve{node->mCNodePoint, approach->mBezierPoint1, approach->mBezierPoint2,
                                 other->mCNodePoint};

@@ -103,7 +103,11 @@ void TVolDiagram::LayOut(int sizeOfRows) {
     mDirVolDiagramHeight.fill(kNoRow);
     int height = 0;
     if (type == ttLanes) {
-        for (const DrawnLane& lane : Lanes()) height += lane.left + lane.right;
+        for (const DrawnLane& lane : Lanes()) {
+            int& top = mDirVolDiagramHeight[lane.group];
+            if (top == kNoRow) top = height;
+            height += lane.left + lane.right;
+        }
         mMapDiagramLength = 2 * ArrowLength();
     } else {
         for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
@@ -115,6 +119,12 @@ void TVolDiagram::LayOut(int sizeOfRows) {
         if (!SaysAnything()) mDirVolDiagramHeight.fill(kNoRow);
     }
     mMapDiagramHeight = std::max(height, rowHeight);
+}
+
+int TVolDiagram::RowEnd(int movement) const {
+    for (int next = movement + 1; next <= LN_RIGHT_TURN_2; ++next)
+        if (mDirVolDiagramHeight[next] != kNoRow) return mDirVolDiagramHeight[next];
+    return mMapDiagramHeight;
 }
 
 void TVolDiagram::SetVolDiagramPosition(const LineInfo& line, bool is_switched) {
@@ -189,11 +199,9 @@ bool TVolDiagram::HitTest(const PointInfo& point, DirectionEnum& movement) const
     const int u = MulDiv(at.station - mVolDiagramSetBackDr, 1000, mVolDiagramScaleDr);
     const int v = MulDiv(mVolDiagramOffsetDr - at.offset, 1000, mVolDiagramScaleDr);
     if (u < 0 || u > mMapDiagramLength || v < 0 || v > mMapDiagramHeight) return false;
-    for (int row = LN_U_TURN; row <= LN_RIGHT_TURN_2; ++row) {
-        const int top = mDirVolDiagramHeight[row];
-        if (top >= 0 && std::abs(v - (top + rowHeight / 2)) <= rowHeight / 2 + 1)
+    for (int row = LN_U_TURN; row <= LN_RIGHT_TURN_2; ++row)
+        if (mDirVolDiagramHeight[row] != kNoRow && v >= mDirVolDiagramHeight[row])
             movement = static_cast<DirectionEnum>(row);
-    }
     return movement != LN_NONE;
 }
 
@@ -201,10 +209,11 @@ void TVolDiagram::ShowHotSpot(DirectionEnum movement, WorldInfo world) const {
     for (int32_t* side : {&world.mWorldLeft, &world.mWorldTop, &world.mWorldRight,
                           &world.mWorldBottom, &world.mWorldToOutputDiv})
         *side = MulChk(*side, 10); // from the network's units to the drawing's
-    const int edge = rowHeight / 12, row = std::max(mDirVolDiagramHeight[movement], 0);
-    const std::array<PointInfo, 4> corners{At(-edge, row - edge), At(-edge, row + rowHeight + edge),
-                                           At(mMapDiagramLength + edge, row + rowHeight + edge),
-                                           At(mMapDiagramLength + edge, row - edge)};
+    const int edge = rowHeight / 12, left = -edge, right = mMapDiagramLength + edge;
+    const int top = std::max(mDirVolDiagramHeight[movement], 0) - edge,
+              bottom = RowEnd(movement) + edge;
+    const std::array<PointInfo, 4> corners{At(left, top), At(left, bottom), At(right, bottom),
+                                           At(right, top)};
     PaintDevice& device = *world.mWorldOutputHandle;
     const PaintPen formerPen = device.Pen();
     const Colour formerBrush = device.Brush();

@@ -50,6 +50,7 @@ public:
 
 private:
     struct DrawnLane {
+        int group; // the movement that the lane belongs to
         std::vector<int> movements;
         int left, right; // the widths that its arrows need
     };
@@ -65,6 +66,7 @@ private:
     bool HasOwnPhases(int movement) const;
     std::vector<DrawnLane> Lanes() const;
     void LayOut(int sizeOfRows);
+    int RowEnd(int movement) const; // its other edge
     bool SaysAnything() const;
     int LongestText() const; // characters
 

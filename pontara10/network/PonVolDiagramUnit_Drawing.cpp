@@ -76,24 +76,24 @@ const LaneArrow& ArrowOf(int movement) {
 std::vector<TVolDiagram::DrawnLane> TVolDiagram::Lanes() const {
     const TCNode& node = mVolDiagramApproach.Node();
     std::vector<DrawnLane> lanes;
-    const auto add = [&](std::vector<int> movements) {
+    const auto add = [&](int group, std::vector<int> movements) {
         int left = 0, right = 0;
         for (const int movement : movements) {
             left = std::max(left, MulDiv(rowHeight, ArrowOf(movement).left, 100));
             right = std::max(right, MulDiv(rowHeight, ArrowOf(movement).right, 100));
         }
-        lanes.push_back({std::move(movements), left, right});
+        lanes.push_back({group, std::move(movements), left, right});
     };
     if (!node.IsIntersection()) {
         for (int lane = node.GetLinkMainLanesNumber(mVolDiagramApproach.mApproachId, false);
              lane > 0; --lane)
-            add({LN_THRU});
+            add(LN_THRU, {LN_THRU});
         return lanes;
     }
     for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
         if (const TSLaneGroup* group = mVolDiagramApproach.GetLG(movement))
             for (int lane = 0; lane < group->mLaneGroupLanesNumber; ++lane)
-                add(ServedMovements(mVolDiagramApproach, movement, lane));
+                add(movement, ServedMovements(mVolDiagramApproach, movement, lane));
     return lanes;
 }
 
@@ -136,7 +136,6 @@ void TVolDiagram::DrawRow(SIM_Scene& scene, SceneRef layer, SceneRef style, int 
 }
 
 bool TVolDiagram::IsEmpty() const {
-    if (Type() == ttLanes) return Lanes().empty();
     return std::ranges::all_of(mDirVolDiagramHeight, [](int height) { return height == kNoRow; });
 }
 

@@ -495,6 +495,18 @@ TEST_F(MapWindow, AToolThatIsCalledOffLeavesNoTrace) {
     EXPECT_EQ(main.refreshes, refreshes) << "the network is as it was";
 }
 
+TEST_F(MapWindow, TheMiddleOfAStreetBelongsToOneOfItsHalves) {
+    Begin(&TMapWnd::AddLinkClick);
+    Click(0, 0);
+    Click(-241, 116);
+    for (int x = -126; x <= -114; ++x)
+        for (int y = 50; y <= 66; ++y) {
+            int node = 0, approach = 0;
+            PointInfo on;
+            EXPECT_TRUE(net.IsPointOnLink({x, y, 0}, node, on, approach)) << x << ", " << y;
+        }
+}
+
 TEST_F(MapWindow, AClickOnADiagramMarksItsMovement) {
     DrawCrossing();
     ASSERT_EQ(net.mMapDiagramType, ttVolumes);

@@ -157,6 +157,15 @@ TEST(Diagrams, RowsLieBesideTheStopBarAndAnswerTheMouse) {
            {-103, -60, LN_NONE}});
     diagram.SetVolDiagramPosition(line, true); // on the other side the left turn is the farthest
     check({{-50, 100, LN_LEFT_TURN}, {-50, 20, LN_RIGHT_TURN}, {-50, -20, LN_NONE}});
+
+    // One lane of 320 turns left; the through lanes take 780, with the arrow to the right.
+    crossing.editor.net.mMapDiagramType = ttLanes;
+    diagram.SetVolDiagramPosition(line, false);
+    check({{-30, -30, LN_LEFT_TURN},
+           {-30, -34, LN_THRU},
+           {-30, -108, LN_THRU},
+           {-30, -112, LN_NONE},
+           {-65, -34, LN_NONE}});
     crossing.editor.net.mMapDiagramType = ttNone;
     check({{-50, 100, LN_NONE}});
 }

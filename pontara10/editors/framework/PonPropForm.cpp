@@ -296,8 +296,16 @@ void TPropForm::UpdateData() {
         Calculate();
         {
             const TSheetSetUp setUp(*mPropSheet);
+            TGridCell chosen = Main.DoGetCurrentCell();
+            const int formerRow = mPropSheet->Row();
             SetupColumns(PropFormType());
             SetupRows();
+            // Fewer columns push the cursor aside, which is no choice of the user's; but it
+            // follows its setting to another row.
+            if (SharesCursor()) {
+                if (chosen.row == formerRow) chosen.row = mPropSheet->Row();
+                Main.DoSetCurrentCell(chosen);
+            }
             FillCells(*mPropSheet, mRows, [this](int col) { return CellOf(col); });
             FitToPanel();
             SetActiveCellToCurrent();

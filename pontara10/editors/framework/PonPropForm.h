@@ -33,6 +33,7 @@ public:
     int SetUpLevel() const override { return mPropSheet->SetUpLevel(); }
     void SetSetUpLevel(int level) override { mPropSheet->SetSetUpLevel(level); }
     void SetActiveCellToCurrent() override;
+    void GoToSetting(int approach, int movement, const std::vector<std::string>& settings) override;
     int GetPropFormNodeId() const override { return mPropFormNodeId; }
     void SetPropFormNodeId(int node) override { mPropFormNodeId = node; }
 
@@ -86,6 +87,8 @@ protected:
     std::array<bool, 12> mToAddUTurns{};
 
 private:
+    bool SharesCursor() const { return !mOwnerSheet && !isWindow(); }
+    int ColumnOf(int approach, int movement) const;
     void KeepColumn(int col);
     void Post(const std::function<void()>& edit);
     void PasteBlock(const std::function<void()>& paste);

@@ -23,7 +23,7 @@ constexpr char kRealignText[] =
 // ---- the cell that the sheets share ----
 
 void TPropForm::CellSelected(int col, int row) {
-    if (mOwnerSheet || isWindow() || col < 1 || col >= mPropSheet->ColCount()) return;
+    if (!SharesCursor() || col < 1 || col >= mPropSheet->ColCount()) return;
     TGridCell cell = Main.DoGetCurrentCell();
     if (mPropSheet->GetColApproachId(col) != 0)
         cell = {mPropSheet->GetColApproachId(col), mPropSheet->GetColDirection(col)};
@@ -31,24 +31,52 @@ void TPropForm::CellSelected(int col, int row) {
     Main.DoSetCurrentCell(cell);
 }
 
-void TPropForm::SetActiveCellToCurrent() {
-    if (mOwnerSheet || isWindow()) return;
-    const TGridCell cell = Main.DoGetCurrentCell();
-    const int last = mPropSheet->ColCount() - 1;
+// The nearest one that the sheet has.
+int TPropForm::ColumnOf(int approach, int movement) const {
     int exact = 0, through = 0, any = 0;
-    for (int col = 1; col <= last; ++col) {
-        if (mPropSheet->GetColApproachId(col) != cell.approach) continue;
+    for (int col = 1; col < mPropSheet->ColCount(); ++col) {
+        if (mPropSheet->GetColApproachId(col) != approach) continue;
         any = col;
         if (mPropSheet->GetColDirection(col) == LN_THRU) through = col;
-        if (mPropSheet->GetColDirection(col) == cell.laneGroup && exact == 0) exact = col;
+        if (mPropSheet->GetColDirection(col) == movement && exact == 0) exact = col;
     }
-    int nearest = 1;
-    for (const int found : {any, through, exact})
-        if (found != 0) nearest = found;
-    const int col = std::min(nearest, std::max(last, 0));
+    for (const int found : {exact, through, any})
+        if (found != 0) return found;
+    return std::min(1, mPropSheet->ColCount() - 1);
+}
+
+void TPropForm::SetActiveCellToCurrent() {
+    if (!SharesCursor()) return;
+    const TGridCell cell = Main.DoGetCurrentCell();
+    const int col = ColumnOf(cell.approach, cell.laneGroup);
     const int row = std::clamp(cell.row, 1, std::max(mPropSheet->RowCount() - 1, 1));
     if (col >= 1 && (col != mPropSheet->Col() || row != mPropSheet->Row()))
         mPropSheet->FocusCellAt(col, row, true);
+}
+
+// Some settings stand in one column of their approach. One with a value is meant before an empty
+// one.
+void TPropForm::GoToSetting(int approach, int movement, const std::vector<std::string>& settings) {
+    std::vector<int> columns{ColumnOf(approach, movement)};
+    if (columns.front() < 1) return;
+    for (int col = 1; col < mPropSheet->ColCount(); ++col)
+        if (mPropSheet->GetColApproachId(col) == approach) columns.push_back(col);
+    const auto find = [&](bool withValue) {
+        for (const std::string& setting : settings)
+            for (int row = 1; row < mPropSheet->RowCount(); ++row) {
+                if (!mPropSheet->RowInfo(row).RowLabel.starts_with(setting)) continue;
+                for (const int col : columns)
+                    if (withValue ? !mPropSheet->GetCells(col, row).empty()
+                                  : mPropSheet->CellState(col, row) != csDisabled)
+                        return TGridCoord{col, row};
+            }
+        return TGridCoord{};
+    };
+    TGridCoord cell = find(true);
+    if (cell.X == 0) cell = find(false);
+    if (cell.X == 0) cell = {columns.front(), 1};
+    mPropSheet->FocusCellAt(cell.X, cell.Y, true);
+    mPropSheet->setFocus();
 }
 
 // ---- from approach to approach and to the neighbours ----

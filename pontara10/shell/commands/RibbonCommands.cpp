@@ -2,6 +2,7 @@
 #include "Arithmetic.h"
 #include "CompanionCommands.h"
 #include "HelpPages.h"
+#include "LabelRows.h"
 #include "MapCommands.h"
 #include "NetworkCommands.h"
 #include "OptimisationCommands.h"
@@ -44,18 +45,6 @@ Work Reports(const char* chosen) {
     return [chosen](Main& main) { ChooseReports(main, chosen); };
 }
 
-// What the map can write at intersections and links, one of them at a time.
-CommandInfo Label(eGridInfo label, const char* name, const char* caption, const char* picture,
-                  const char* key = "", const char* hint = "") {
-    const auto run = [name](Main& main) { main.InfoBtnClick(main.Item(name)); };
-    return {name, caption, picture, key, hint, run, When::Always, Check, label};
-}
-// What it can write at lanes and movements, likewise.
-CommandInfo Diagram(eTextType diagram, const char* name, const char* caption, const char* picture,
-                    const char* key = "", const char* hint = "") {
-    const auto run = [name](Main& main) { main.DiagramChange(main.Item(name)); };
-    return {name, caption, picture, key, hint, run, When::Always, Check, {}, diagram};
-}
 // The button whose menu holds such results; it shows the one that is on, and a click ends it.
 CommandInfo ResultsButton(const char* name, const char* caption, const char* picture,
                           const char* hint) {
@@ -186,18 +175,8 @@ const CommandInfo kCommands[] = {
      Analysis(HCMRequest::HCM6th), When::WorkingHcm, Check},
     ResultsButton("dxbHCM6thIntersectionResults", "Int. Results", "intersection-results",
                   "Write the intersection results of the HCM 6th Edition on the map"),
-    Label(giHCM6thIntDelay, "dxbHCM6thIntDelay", "Delay", "delay", "",
-          "HCM 6th Edition delay of each intersection"),
-    Label(giHCM6thLOSNode, "dxbHCM6thLOSNode", "LOS", "level-of-service", "",
-          "HCM 6th Edition level of service of each intersection"),
     ResultsButton("dxbHCM6thMovementResults", "Mvmt Results", "movement-results",
                   "Write the movement results of the HCM 6th Edition on the map"),
-    Diagram(ttHCM6thVC, "dxbHCM6thVC", "V/C Ratio", "volume-to-capacity", "",
-            "HCM 6th Edition volume to capacity ratio of each movement"),
-    Diagram(ttHCM6thDelay, "dxbHCM6thDelayApp", "Delay", "movement-delay", "",
-            "HCM 6th Edition delay of each movement"),
-    Diagram(ttHCM6thLOS, "dxbHCM6thLosApp", "LOS", "movement-los", "",
-            "HCM 6th Edition level of service of each movement"),
     {"dxbHCM6thReset", "Reset Warnings", "reset-warnings", "",
      "Ask the questions of the HCM analyses again", AskHCMQuestionsAgain},
     {"dxbHCM2010Edition", "HCM 2010", "hcm-2010", "",
@@ -205,18 +184,8 @@ const CommandInfo kCommands[] = {
      When::WorkingHcm, Check},
     ResultsButton("dxbHCM2010IntersectionResults", "Int. Results", "intersection-results",
                   "Write the intersection results of the HCM 2010 on the map"),
-    Label(giHCM2010IntDelay, "dxbHCM2010IntDelay", "Delay", "delay", "",
-          "HCM 2010 delay of each intersection"),
-    Label(giHCM2010LOSNode, "dxbHCM2010LOSNode", "LOS", "level-of-service", "",
-          "HCM 2010 level of service of each intersection"),
     ResultsButton("dxbHCM2010MovementResults", "Mvmt Results", "movement-results",
                   "Write the movement results of the HCM 2010 on the map"),
-    Diagram(ttHCM2010VC, "dxbHCM2010VC", "V/C Ratio", "volume-to-capacity", "",
-            "HCM 2010 volume to capacity ratio of each movement"),
-    Diagram(ttHCM2010Delay, "dxbHCM2010DelayApp", "Delay", "movement-delay", "",
-            "HCM 2010 delay of each movement"),
-    Diagram(ttHCM2010LOS, "dxbHCM2010LosApp", "LOS", "movement-los", "",
-            "HCM 2010 level of service of each movement"),
     {"dxbHCM2010Reset", "Reset Warnings", "reset-warnings", "",
      "Ask the questions of the HCM analyses again", AskHCMQuestionsAgain},
     // Simulation
@@ -226,44 +195,13 @@ const CommandInfo kCommands[] = {
      "Open the network in the traffic simulation", OpenSimulation},
     // Results on the map: nodes and links
     ResultsButton("dxbLink", "Link", "link-results", "What the map writes at each link"),
-    Label(giLinkSpeed, "dxbLinkSpeed", "Show Link Speed", "link-speed"),
-    Label(giCFCurrent, "dxbCF", "Show Coordinatability Factors", "coordinatability"),
-    Label(giCFNatural, "dxbNCF", "Show Natural Coordinatability Factors",
-          "natural-coordinatability"),
-    Label(giLinkLength, "dxbLinkLength", "Show Link Length", "link-length"),
-    Diagram(ttSpeed, "dxbLinkDistance", "Show Link Distance, Speed, Travel time on Map",
-            "link-travel", "T"),
     NoResults("dxbLinkNone", "Write nothing at the links"),
     ResultsButton("dxbNode", "Node", "node-results", "What the map writes at each intersection"),
-    Label(giLocks, "dxbLocks", "Show Locked Timings", "locked-timings"),
-    Label(giNodeNumber, "dxbNodeNumbers", "Show Node Numbers", "node-numbers", "#"),
-    Label(giZones, "dxbZones", "Show Intersection Zones", "zones", "Z"),
-    Label(giCycles, "dxbCyclesGI", "Show Cycle Lengths", "cycle-length", "C"),
-    Label(giNatCycles, "dxbNCyclesGI", "Show Natural Cycle Lengths", "natural-cycle", "N"),
-    Label(giVolBal, "dxbVolBalance", "Volume Balancing", "volume-balance"),
-    Label(giAverageDelay, "dxbDelaysGI", "Show Intersection Delays", "delay", "Shift+D"),
-    Label(giLOS, "dxbLOSInfo", "Show Levels of Service", "level-of-service", "O"),
-    Label(giICU, "dxbShowICU", "Show Intersection Capacity Utilization", "capacity-utilization",
-          "I"),
     NoResults("dxbNodeNone", "Write nothing at the intersections"),
     // Results on the map: lanes and movements
     ResultsButton("dxbLaneMovement", "Ln/Mvt", "lane-results",
                   "What the map writes at each movement"),
-    Diagram(ttLanes, "dxbMovementArrows", "Show Lane Arrows on Map", "lane-arrows", "L"),
-    Diagram(ttVolumes, "dxbVolDiagBtn", "Show Volumes on Map", "volumes", "V"),
-    Diagram(ttFlow, "dxbAdjFlow", "Show Adjusted Flow", "adjusted-flow"),
-    Diagram(ttGreen, "dxbSOG", "Show Start of Greens", "start-of-green", "G"),
-    Diagram(ttYellow, "dxbSOY", "Show Start of Yellow Times", "start-of-yellow", "Y"),
-    Diagram(ttSplit, "dxbShowSplits", "Maximum Green Times", "maximum-green", "S"),
-    Diagram(ttVC, "dxbShowVC", "Show %-ile V/C Ratios", "volume-to-capacity", "X"),
-    Diagram(ttDelay, "dxbDelayLG", "Show %-ile Mvt Delays", "movement-delay", "D"),
-    Diagram(ttLOS, "dxbTextLOS", "Show %-ile Mvt LOS", "movement-los"),
-    Diagram(ttPhase, "dxbPhaseBtn", "Show Phase Numbers", "phase-numbers", "P"),
     NoResults("dxbLaneMovementNone", "Write nothing at the movements"),
-    // Without a place of their own: what the keys and the stored network speak of
-    Label(giNone, "dxbNoInfo", "No Info", "none"),
-    Diagram(ttNone, "dxbNoText", "No Text", "none"),
-    Label(giScore, "dxbScoreBtn", "Show Scores", "none"),
     // Options
     {"dxbNetworkSettings", "Network Settings", "network-settings", "",
      "Defaults and limits of this network", EditNetworkSettings, When::Always, SaveFirst},
@@ -384,10 +322,36 @@ const CommandInfo kCommands[] = {
      &Main::PauseTimeTracker, When::Always, Check},
 };
 
+// What the map can write, one label and one diagram at a time.
+CommandInfo ShowOnMap(const LabelCommand& command, void (Main::*show)(RibbonItem*)) {
+    const auto run = [show, name = command.name](Main& main) { (main.*show)(main.Item(name)); };
+    return {.name = command.name,
+            .caption = command.caption,
+            .picture = command.picture,
+            .key = command.key,
+            .hint = command.hint,
+            .run = run,
+            .traits = Check};
+}
+
+std::vector<CommandInfo> AllCommands() {
+    std::vector<CommandInfo> all(std::begin(kCommands), std::end(kCommands));
+    for (const auto& row : LabelRows()) {
+        all.push_back(ShowOnMap(row.command, &Main::InfoBtnClick));
+        all.back().label = row.figure;
+    }
+    for (const auto& row : DiagramRows()) {
+        all.push_back(ShowOnMap(row.command, &Main::DiagramChange));
+        all.back().diagram = row.figure;
+    }
+    return all;
+}
+
 } // namespace
 
 std::span<const CommandInfo> Commands() {
-    return kCommands;
+    static const std::vector<CommandInfo> all = AllCommands();
+    return all;
 }
 
 const CommandInfo& CommandNamed(std::string_view name) {
