@@ -155,6 +155,13 @@ void TSNetwork::SplitCrossedLinks(const LineInfo& line) {
     }
 }
 
+// A bend that becomes an intersection keeps the lanes of its street.
+static void AddStreet(TCNode& node, int from, int like = 0) {
+    if (node.IsBend() && node.NumberOfNotNilApproaches() == 2)
+        static_cast<TCBend&>(node).MarkApproachsAsNew();
+    node.AddApproachFromNode(from, like, false);
+}
+
 // A chain of links through the nodes that lie on the way.
 void TSNetwork::ConnectNodes(int start, int end, bool noBreak) {
     constexpr int kMostLinks = 50;
@@ -190,9 +197,8 @@ void TSNetwork::ConnectNodes(int start, int end, bool noBreak) {
                                " has no room for another street.");
                 return;
             }
-            from.AddApproachFromNode(candidate, 0, false);
-            to.AddApproachFromNode(current, 0, false);
-            if (to.IsBend()) static_cast<TCBend&>(to).MarkApproachsAsNew();
+            AddStreet(from, candidate);
+            AddStreet(to, current);
         }
         current = candidate;
     }
@@ -290,7 +296,7 @@ void TSNetwork::MoveNetworkNode(int id, const PointInfo& to) {
     if (!neighbour || !HasFreeLeg(target) || target.FindApproachIdFromNode(neighbourId) != 0)
         return refuse("This link can't be combined with selected intersection!");
     NetTrans trans(*this);
-    target.AddApproachFromNode(neighbourId, id, false);
+    AddStreet(target, neighbourId, id);
     node.RemoveApproachFromNode(neighbourId);
     neighbour->ChangeAdjacentNode(id, targetId);
     trans.end();

@@ -105,3 +105,28 @@ TEST(Editing, UndoLeavesWhatWasAnsweredBesideTheEdits) {
     EXPECT_EQ(edited.mCNodePoint.z, 5);
     EXPECT_EQ(asked.mNodeBicyclesSaturationFlowRate, 1800);
 }
+
+// Whichever end of the new street the bend is
+TEST(Editing, AStreetKeepsItsLanesWhereAnotherBeginsAtItsBend) {
+    for (const auto& [x, y] : {std::pair{0, 1}, {1, 0}, {0, -1}, {-1, 0}}) {
+        SCOPED_TRACE(testing::Message() << x << ' ' << y);
+        EditorNetwork editor;
+        NetTrans built(editor.net, false);
+        NetworkBuilder town(editor.net);
+        town.External(1, -1000 * y, 1000 * x);
+        town.Bend(2, 0, 0);
+        town.External(3, 1000 * y, -1000 * x);
+        town.Street("Main Street", 30, {1, 2, 3});
+        built.end();
+        const auto from = [&](int end) -> TCApproach& {
+            TCNode& bend = *editor.net.NetNode(2);
+            return *bend.GetApproach(bend.FindApproachIdFromNode(end));
+        };
+        from(1).mInputApproachLanesNumberPlus1 = 2 + 1;
+        from(3).mInputApproachLanesNumberPlus1 = 4 + 1;
+        editor.Line(0, 0, 1000 * x, 1000 * y);
+        ASSERT_TRUE(editor.net.NetNode(2)->IsIntersection());
+        EXPECT_EQ(from(1).GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber, 2);
+        EXPECT_EQ(from(3).GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber, 4);
+    }
+}
