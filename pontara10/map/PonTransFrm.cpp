@@ -89,7 +89,7 @@ bool TransformNetwork(TCNetwork& net, const MapTransformation& transformation) {
             if (approach)
                 approach->mForcedApproachId =
                     static_cast<uint8_t>(RotateApproach(approach->mForcedApproachId, directions));
-        node->AddToNodeCurrentChanges(dirSetLGs);
+        node->AddToNodeCurrentChanges({dirSetLGs, dirNewInt});
     }
     net.saveBingAnchorPoint = MovedTileAnchor(net, transformation);
     net.AddToNetworkCurChanges(NET_CHANGED_UNITS);

@@ -160,6 +160,7 @@ static void AddStreet(TCNode& node, int from, int like = 0) {
     if (node.IsBend() && node.NumberOfNotNilApproaches() == 2)
         static_cast<TCBend&>(node).MarkApproachsAsNew();
     node.AddApproachFromNode(from, like, false);
+    node.AddToNodeCurrentChanges(dirNewInt);
 }
 
 // A chain of links through the nodes that lie on the way.
@@ -274,11 +275,11 @@ void TSNetwork::MoveNetworkNode(int id, const PointInfo& to) {
             SaveForUndo(neighbour->mNodeId);
             if (node.IsIntersection() && !neighbour->IsIntersectionOrBend())
                 neighbour->MoveBy(to, from);
-            neighbour->AddToNodeCurrentChanges(dirSetLGs);
+            neighbour->AddToNodeCurrentChanges({dirSetLGs, dirNewInt});
         }
         SaveForUndo(id);
         node.MoveBy(to, from);
-        node.AddToNodeCurrentChanges(dirSetLGs);
+        node.AddToNodeCurrentChanges({dirSetLGs, dirNewInt});
         trans.end();
         return;
     }
@@ -299,5 +300,6 @@ void TSNetwork::MoveNetworkNode(int id, const PointInfo& to) {
     AddStreet(target, neighbourId, id);
     node.RemoveApproachFromNode(neighbourId);
     neighbour->ChangeAdjacentNode(id, targetId);
+    neighbour->AddToNodeCurrentChanges(dirNewInt);
     trans.end();
 }

@@ -10,6 +10,7 @@
 #include "PonViewportFrm.h"
 #include "ScriptedPrompts.h"
 #include "TemporaryFolder.h"
+#include "TestFolders.h"
 #include <gtest/gtest.h>
 #include <QPushButton>
 #include <QTest>
@@ -561,6 +562,35 @@ TEST_F(MapWindow, TheMapIsTurnedClockwiseAndNeverLeavesTheWorld) {
     net.undoMang.PerformUndo();
     EXPECT_EQ(net.NodeInPoint({200, 0, 0}), east);
     EXPECT_EQ(+net.Drawn().AsLastDrawn().settings.anchorPoint.x, 150);
+}
+
+// By the nodes that it comes from, passes and leads to
+std::map<std::array<int, 3>, std::string> Movements(TSNetwork& net) {
+    std::map<std::array<int, 3>, std::string> found;
+    for (TCNode* node : net.Nodes())
+        ForEachLaneGroup(*node, [&](const TCLaneGroup& group) {
+            std::ostringstream text;
+            text << "turn " << group.mLaneGroupDirection << ", " << group.mLaneGroupVolume
+                 << " vehicles, " << group.mLaneGroupLanesNumber << " lanes, phases";
+            for (const auto& phases : group.mControlPhaseIds.blocks)
+                for (const int phase : phases.ids.items) text << ' ' << phase;
+            found[{group.LaneGroupApproach().mAppSourceNodeId, node->mNodeId,
+                   group.mDestinationNodeId}] = text.str();
+        });
+    return found;
+}
+
+TEST_F(MapWindow, MovementsStayWhatTheyAreWhereTheMapIsTurned) {
+    for (const char* sample : {"Downtown.pon", "Harbor Boulevard.pon"}) {
+        ASSERT_EQ(net.OpenFile(SampleFile(sample), true), TSNetwork::OpenResult::Opened);
+        const auto before = Movements(net);
+        for (const double degrees : {17, 25, 35}) {
+            SCOPED_TRACE(testing::Message() << sample << ' ' << degrees);
+            ASSERT_TRUE(TransformNetwork(net, {{0, 0, 0}, {0, 0, 0}, degrees, 1}));
+            EXPECT_EQ(Movements(net), before);
+            net.undoMang.PerformUndo();
+        }
+    }
 }
 
 TEST_F(MapWindow, AViewPortShowsItsFrameAndFollowsEdits) {

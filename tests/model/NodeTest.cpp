@@ -49,6 +49,10 @@ TEST(TopologyTest, LegsTakeTheSlotsOfTheirDirections) {
         {{{10, 2}, {350, 4}}, {9, 8}},           // equally far from north: the later one takes it
         {{{0, 1}, {45, 2}, {10, 3}}, {7, 9, 8}}, // the third one improves by an exchange
         {{{10, 1, 9}, {45, 2}, {180, 3}}, {9, 6, 2}}, // pinned by its user
+        // streets that are not quite straight, and run between two directions
+        {{{34, 1}, {216, 2}, {124, 3}, {306, 4}}, {9, 1, 3, 7}},
+        {{{34, 1, 8}, {216, 2}, {124, 3}, {306, 4}}, {8, 2, 3, 7}},
+        {{{34, 8}, {216, 1}, {124, 6}, {306, 7}}, {8, 1, 6, 7}}, // in a file of former days
     };
     for (const Case& c : cases) EXPECT_EQ(Junction(c.legs).Slots(), c.slots);
 }

@@ -131,8 +131,8 @@ struct CurveEdit {
                 reverse->mBezierPoint2 = approach.mBezierPoint1;
             }
         }
-        node.AddToNodeCurrentChanges({dirLane, dirSetLGs});
-        if (upstream) upstream->AddToNodeCurrentChanges({dirLane, dirSetLGs});
+        node.AddToNodeCurrentChanges({dirLane, dirSetLGs, dirNewInt});
+        if (upstream) upstream->AddToNodeCurrentChanges({dirLane, dirSetLGs, dirNewInt});
         trans.end();
     }
 };

@@ -27,6 +27,15 @@ struct Leg {
 };
 using Legs = std::vector<Leg>; // of one node, in the order of their slots
 
+bool IsFree(const Legs& legs, int slot) {
+    return slot != kPedApproach &&
+           std::ranges::none_of(legs, [&](const Leg& leg) { return leg.slot == slot; });
+}
+
+bool AreSame(const Legs& a, const Legs& b) {
+    return std::ranges::equal(a, b, {}, &Leg::Place, &Leg::Place);
+}
+
 class SlotAssignment {
 public:
     explicit SlotAssignment(const Legs& present) : legs(present) {
@@ -44,7 +53,7 @@ public:
         constexpr int kThresholds[] = {35, 40, 50, 70, 181};
         for (int pass = 0; pass < 5; ++pass)
             for (int slot = 1; slot <= 9; ++slot)
-                if (IsFree(slot) && (pass > 1 || IsEven(slot) == (pass == 0)))
+                if (IsFree(legs, slot) && (pass > 1 || IsEven(slot) == (pass == 0)))
                     PlaceNearest(slot, kThresholds[pass]);
         ExchangeBadPairs();
         std::ranges::sort(legs, {}, &Leg::slot);
@@ -52,14 +61,9 @@ public:
     }
 
 private:
-    bool IsFree(int slot) const {
-        return slot != kPedApproach &&
-               std::ranges::none_of(legs, [&](const Leg& leg) { return leg.slot == slot; });
-    }
-
     void PlacePinned() {
         for (Leg& leg : legs)
-            if (IsApproachId(leg.forcedSlot) && IsFree(leg.forcedSlot)) {
+            if (IsApproachId(leg.forcedSlot) && IsFree(legs, leg.forcedSlot)) {
                 leg.slot = leg.forcedSlot;
                 leg.pinned = true;
             }
@@ -101,9 +105,6 @@ private:
 // rounds later. Of such a circle always the same arrangement is taken, so that a network keeps its
 // legs however often it is opened.
 Legs Settled(const Legs& present) {
-    const auto same = [](const Legs& a, const Legs& b) {
-        return std::ranges::equal(a, b, {}, &Leg::Place, &Leg::Place);
-    };
     const auto before = [](const Legs& a, const Legs& b) {
         return std::ranges::lexicographical_compare(a, b, {}, &Leg::Place, &Leg::Place);
     };
@@ -111,11 +112,59 @@ Legs Settled(const Legs& present) {
     while (true) {
         Legs next = SlotAssignment(rounds.back()).Assign();
         const auto circle =
-            std::ranges::find_if(rounds, [&](const Legs& round) { return same(round, next); });
+            std::ranges::find_if(rounds, [&](const Legs& round) { return AreSame(round, next); });
         if (circle != rounds.end()) return *std::min_element(circle, rounds.end(), before);
         rounds.push_back(std::move(next));
     }
 }
+
+// The two halves of a street that runs between two directions, and is not quite straight, may have
+// got some that don't face each other, so that to go straight on would be a turn. Then the one that
+// has less far to go takes the direction beside its own.
+class StraightStreets {
+public:
+    explicit StraightStreets(const Legs& settled) : legs(settled) {}
+
+    Legs Faced() {
+        for (Leg& leg : legs)
+            if (Leg* ahead = Ahead(leg); ahead && Ahead(*ahead) == &leg) Face(leg, *ahead);
+        std::ranges::sort(legs, {}, &Leg::slot);
+        return legs;
+    }
+
+private:
+    // The leg that lies most nearly in line with it
+    Leg* Ahead(const Leg& leg) {
+        Leg* found = nullptr;
+        int least = 16; // degrees; a street that bends more turns
+        for (Leg& other : legs) {
+            const int bend = std::abs(ModCycle(other.angle - leg.angle, 360) - 180);
+            if (&other == &leg || bend >= least) continue;
+            found = &other;
+            least = bend;
+        }
+        return found;
+    }
+
+    void Face(Leg& one, Leg& other) {
+        const int own = DegreesToFace(one, other), others = DegreesToFace(other, one);
+        if (std::min(own, others) >= kTooFar) return;
+        if (own <= others)
+            one.slot = OppositeApproach(other.slot);
+        else
+            other.slot = OppositeApproach(one.slot);
+    }
+
+    int DegreesToFace(const Leg& leg, const Leg& ahead) const {
+        const int slot = OppositeApproach(ahead.slot), steps = ApproachStepsBetween(leg.slot, slot);
+        const bool isNext = steps == 1 || steps == 7;
+        return isNext && !leg.pinned && IsFree(legs, slot) ? AzimuthDifference(slot, leg.angle)
+                                                           : kTooFar;
+    }
+
+    static constexpr int kTooFar = 45;
+    Legs legs;
+};
 
 } // namespace
 
@@ -131,7 +180,12 @@ void TCNode::ExchangeApproachesByAzimuth() {
         if (const TCApproach* approach = former[slot].get())
             present.push_back({slot, approach->mForcedApproachId, approach->mAppSourceNodeId,
                                approach->LineAngle()});
-    for (const Leg& leg : Settled(present)) {
+    Legs settled = Settled(present);
+    // A node counts as new where a street was drawn or moved. Elsewhere the movements of a stored
+    // network stay what they are.
+    if (mNodeCurChanges.Has(dirNewInt) || !AreSame(settled, present))
+        settled = StraightStreets(settled).Faced();
+    for (const Leg& leg : settled) {
         newSlots[leg.formerSlot] = leg.slot;
         if (leg.slot == 0) continue;
         mApproachs[leg.slot] = std::move(former[leg.formerSlot]);
