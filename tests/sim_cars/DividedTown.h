@@ -99,8 +99,10 @@ private:
 struct Boulevard {
     int apart;      // feet
     int main, side; // vehicles an hour each way
+    int trucks = 2; // percent
 
-    void operator()(NetworkBuilder& builder, TCNetwork&) const {
+    void operator()(NetworkBuilder& builder, TCNetwork& net) const {
+        net.DefHV = trucks;
         for (const int carriageway : {1, 2}) {
             const int y = (carriageway - 1) * apart, start = carriageway == 1 ? -1500 : 1500;
             builder.Signal(carriageway, 0, y);

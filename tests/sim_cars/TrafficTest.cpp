@@ -165,6 +165,16 @@ TEST_F(Traffic, ASideStreetIsNotHeldAtItsGreenByThoseOnADividedMainStreet) {
     }
 }
 
+// It has no room between the two carriageways, and needs more free than those who are quicker at
+// the green.
+TEST_F(Traffic, ATruckThatTurnsLeftFromADividedMainStreetGetsItsTurn) {
+    Build(Boulevard{60, 200, 100, 15});
+    Schedule(600, 1800, 4);
+    TrafficWatch watch(scheduler);
+    Record(std::ref(watch));
+    EXPECT_LT(watch.longestStand, 2400) << watch.longestStanding;
+}
+
 TEST_F(Traffic, WhoRoundsAnIslandStopsBehindOneWhoStandsWhereItBegins) {
     Build(Downtown{.side = 2, .lanes = 1, .volume = 360, .islands = true});
     ExpectOrderlyRun(600, 1);

@@ -1,7 +1,7 @@
 // Drives a network for hours and prints what its roads carried, who met whom and who stood longest:
 //     traffic_study NETWORK.pon [HOURS [SEED]]
 //     traffic_study roundabout LANES VEHICLES-AN-HOUR PEDESTRIANS-AN-HOUR [HOURS [SEED]]
-//     traffic_study boulevard FEET VEHICLES-ALONG VEHICLES-ACROSS [HOURS [SEED]]
+//     traffic_study boulevard FEET VEHICLES-ALONG VEHICLES-ACROSS [HOURS [SEED [TRUCK-PERCENT]]]
 //     traffic_study divided FEET VEHICLES-A-LEG CONTROL [HOURS [SEED [CROSSINGS-A-SIDE]]]
 //     traffic_study downtown SIDE FEET LANES VEHICLES-A-LEG LEFT-PERCENT BAYS ISLANDS
 //         [HOURS [SEED [CONTROL]]]
@@ -126,7 +126,7 @@ int main(int count, char** arguments) {
         BuildRow(run, whole(2, 250), whole(3, 900));
         first = 4;
     } else if (what == "boulevard") {
-        run.Build(Boulevard{whole(2, 60), whole(3, 800), whole(4, 200)});
+        run.Build(Boulevard{whole(2, 60), whole(3, 800), whole(4, 200), whole(7, 2)});
     } else if (what == "divided") {
         run.Build(DividedTown{whole(2, 40), whole(3, 300), DividedTown::Control(whole(4, 0)),
                               whole(7, 2), whole(7, 2)});

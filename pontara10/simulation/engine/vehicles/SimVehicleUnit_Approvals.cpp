@@ -1,5 +1,5 @@
-#include "SimIntersectionUnit.h"
 #include "SimNetManagerUnit.h"
+#include "SimSignalUnit.h"
 #include "SimVehTypesUnit.h"
 
 // A vehicle's side of passing a node: whom it follows, where it lines up, and what it does with an
@@ -189,10 +189,12 @@ private:
         }
     }
 
+    // Others see its green at once, or the quicker ones would always be there before it.
     static bool HasRed(const TLink& approach, const TVehicle& first) {
-        return approach.node.kind == DrawnKind::Signalised &&
-               !static_cast<const TIntersection&>(approach.node)
-                    .VehNoticesGreen(first, approach.mLinkApproachId, first.mVehRouteDirections[1]);
+        if (approach.node.kind != DrawnKind::Signalised) return false;
+        const auto& shown =
+            static_cast<const TSignalized&>(approach.node).drawn.mNodeTrafficSignals;
+        return !kGreenSignals.Has(shown[approach.mLinkApproachId][first.mVehRouteDirections[1]]);
     }
 
     // From the node at the end of that step's link on
