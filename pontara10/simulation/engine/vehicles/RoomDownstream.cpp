@@ -1,0 +1,274 @@
+#include "SimNetManagerUnit.h"
+#include "SimSignalUnit.h"
+#include "SimVehTypesUnit.h"
+
+// Who may enter a node, and who goes first.
+//
+// Streets may be drawn as two, one for each direction, and stop signs may follow each other
+// closely. Then several nodes are one crossing, and on the short links inside it everybody may be
+// in the way:
+//
+//                      |      ^
+//                      v      |
+//     main street  <---[ node 2 ]---<---
+//                      |      ^
+//                      v      |        inside the crossing there is hardly room for a car
+//                      |      |
+//     main street  >---[ node 1 ]--->---
+//                      |      ^
+//                      v      |
+//                     side street
+//
+// 1. Whoever enters a node has its place beyond it, behind those who will stop there (`FitsInto`).
+// 2. Whoever enters a crossing has its place on each link up to the first one behind the crossing
+//    (`AskForRoom`).
+// 3. Those inside can pass one another wherever signs and signals hold them: nobody will stop with
+//    its tail in another's way (`HeedWayOf`), nor behind another's tail (`HeedTailOf`). So nobody
+//    inside waits for anybody else inside, and the way out is free.
+// 4. Who has waited for two minutes goes first, the longest one before the others
+//    (`HeedImpatient`): the next place in its street is kept for it, also while it has red, and the
+//    next turn in a crossing while it has not.
+// 5. Who has stood before a full street for a minute takes another way, if its lane has one
+//    (`WaitAtLine`), and so does who has waited for a full lane for two (`WaitForLane`).
+namespace quillon {
+
+static constexpr int kLongWait = 1200; // ticks
+
+double TVehicle::RearWhenHeld(const RoutePosition& at) const {
+    return at.link->DistanceToPathCurveEntry(at.lane, false, 0) - motion.gStopZoneDist - mVehLength;
+}
+
+// On that step's link, over the first half of the path of one who has come from the same lane
+bool TVehicle::IsHeldBefore(const TNodePathCurve& path, int step) const {
+    if (RouteStepIsApproved(step)) return false;
+    const RoutePosition held = GetRouteLinkPosition(step);
+    return held.curve &&
+           held.curve->mSourceLaneEntryToDestLaneEntry + RearWhenHeld(held) -
+                   motion.STANDSTILL_GAP <
+               path.mSourceLaneEntryToCurveEntry + path.mSourceLaneExitToDestLaneEntry / 2.0;
+}
+
+// Room for a vehicle on the link beyond a node
+class RoomDownstream {
+public:
+    enum class Asks { FromOutside, InsideCrossing };
+
+    RoomDownstream(const TVehicle& vehicle, int routeStep, const RoutePosition& beyond,
+                   int vehiclesInNode, Asks asks)
+        : v(vehicle), motion(vehicle.motion), from(*v.mVehRouteLinks[routeStep]),
+          direction(v.mVehRouteDirections[routeStep]), path(*beyond.curve), link(*beyond.link),
+          lane(beyond.lane), ownRoom(v.mVehLength + motion.STANDSTILL_GAP),
+          extra(beyond.curve->mNodePathExitToLaneEntry + vehiclesInNode * ownRoom), need(ownRoom),
+          space(std::max<double>(link.mInputLinkLength + extra, ownRoom)),
+          cleared(link.mIsInsideCrossing ? v.PercCleared(path, v.RearWhenHeld(beyond)) : 100) {
+        if (asks == Asks::FromOutside)
+            HeedThoseLetIn();
+        else // the others have counted with it
+            for (const TLink* feeder : from.node.Links()) HeedApproved(*feeder, Way::NextLink);
+    }
+
+    bool IsThere() {
+        constexpr int mostAhead = 3;
+        return !inTheWay && !isPromised && ahead <= mostAhead && need <= space && FitsInto(lane) &&
+               (!someGoRight || FitsInto(lane + 1)) && (!someGoLeft || FitsInto(lane - 1));
+    }
+
+    bool IsFull() const { return !inTheWay; }
+
+    // A queue that leaves room for nobody counts as reaching the link's entry.
+    void NoteFullLane() const {
+        const SIM_NetworkTerrain& terrain = v.sim.gSimTerrain;
+        if (endOfQueue && terrain.bRecording && endOfQueue->mVehSpeed < motion.STOP_SPEED &&
+            endOfQueue->mVehFlags.Has(VF_LN_QUEUE) && ownRoom >= space)
+            link.AddLaneQueue(terrain.mCurSimulationInterval, fullLane,
+                              {.frontToLinkEnd = link.mInputLinkLength - motion.QUEUE_GAP_DIST,
+                               .vehicleLength = double(motion.QUEUE_GAP_DIST)});
+    }
+
+private:
+    enum class Way { NextLink, OutOfCrossing };
+
+    void HeedThoseLetIn() {
+        for (const TNode* node : from.node.Crossing())
+            for (const TLink* feeder : node->Links())
+                if (feeder->mIsInsideCrossing)
+                    for (const TVehicle* inside = feeder->FirstSortedVeh(); inside;
+                         inside = inside->mNextVeh) {
+                        if (inside->mCurNodePath && inside->Rear() < 0)
+                            HeedTailOf(*inside, 0, inside->PathSource(),
+                                       inside->CurNodePathDirection());
+                        HeedWayOf(*inside, 1, Way::OutOfCrossing);
+                    }
+                else {
+                    HeedApproved(*feeder, Way::OutOfCrossing);
+                    HeedImpatient(*feeder);
+                }
+    }
+
+    void HeedApproved(const TLink& feeder, Way way) {
+        for (const TVehInfo& entry : feeder.mApprovedVehList)
+            HeedWayOf(*v.sim.gSimTerrain.GetNetworkVehicle(entry.vehID), entry.mVehRouteStep, way);
+    }
+
+    void HeedImpatient(const TLink& feeder) {
+        for (const TVehInfo& entry : feeder.mPendingVehList) {
+            const TVehicle& other = *v.sim.gSimTerrain.GetNetworkVehicle(entry.vehID);
+            if (entry.mVehRouteStep != 1 || other.RouteStepIsApproved(1) ||
+                !other.HasWaitedLong() ||
+                (v.mGreenReact != 0 && v.mGreenReact <= other.mGreenReact))
+                continue;
+            const RoutePosition next = other.GetRouteLinkPosition(2);
+            if (other.mVehFlags.Has(VF_WAITS_FOR_STREET))
+                isPromised |= next.link == &link && next.lane == lane;
+            else if (!HasRed(feeder, other))
+                HeedWayOf(other, 1, Way::OutOfCrossing);
+        }
+    }
+
+    // Others see its green at once, or the quicker ones would always be there before it.
+    static bool HasRed(const TLink& approach, const TVehicle& first) {
+        if (approach.node.kind != DrawnKind::Signalised) return false;
+        const auto& shown =
+            static_cast<const TSignalized&>(approach.node).drawn.mNodeTrafficSignals;
+        return !kGreenSignals.Has(shown[approach.mLinkApproachId][first.mVehRouteDirections[1]]);
+    }
+
+    // From the node at the end of that step's link on
+    void HeedWayOf(const TVehicle& other, int step, Way way) {
+        for (; &other != &v && step < kRouteSteps && other.mVehRouteLinks[step + 1]; ++step) {
+            const TLink& next = *other.mVehRouteLinks[step + 1];
+            if (&next == &link) CountIfItWillStop(other, step + 1);
+            if (way == Way::NextLink) return;
+            const TLink& approach = *other.mVehRouteLinks[step];
+            if (cleared < 100 && &approach.node == &from.node &&
+                Node().PercToClear(approach, other.mVehRouteDirections[step], from, direction) >
+                    cleared)
+                inTheWay = true;
+            if (!next.mIsInsideCrossing) return;
+            HeedTailOf(other, step, approach, other.mVehRouteDirections[step]);
+        }
+    }
+
+    // It would have to wait behind one who is held at the node after that step's.
+    void HeedTailOf(const TVehicle& other, int step, const TLink& approach, DirectionEnum turn) {
+        if (&approach.node != &from.node || other.RouteStepIsApproved(step + 1)) return;
+        const RoutePosition held = other.GetRouteLinkPosition(step + 1);
+        if (!held.curve) return;
+        const bool follows = &approach == &from && turn != direction &&
+                             held.curve->mSourceLaneId == path.mSourceLaneId;
+        if (follows ? other.IsHeldBefore(path, step + 1)
+                    : Node().PercToClear(from, direction, approach, turn) >
+                          other.PercCleared(*held.curve, other.RearWhenHeld(held)))
+            inTheWay = true;
+    }
+
+    const TIntersection& Node() const { return static_cast<const TIntersection&>(from.node); }
+
+    void CountIfItWillStop(const TVehicle& other, int step) {
+        if (other.RouteStepIsApproved(step) || other.GetRouteLinkPosition(step).lane != lane)
+            return;
+        need += other.mVehLength + motion.STANDSTILL_GAP;
+        ++ahead;
+        const int leftBays = link.road.mLeftStorageLanesNum,
+                  rightBays = link.road.mRightStorageLanesNum;
+        const LaneChangeTable& table = other.mRouteChangeLaneDistances;
+        someGoRight |= rightBays > 0 && lane == link.mLinkLanesNumberAtExit - rightBays - 1 &&
+                       lane < table.LeftRouteLane(step);
+        someGoLeft |= leftBays > 0 && lane == leftBays && table.RightRouteLane(step) < lane;
+    }
+
+    bool FitsInto(int searched) {
+        SIM_NeighborVehArray found;
+        link.GetLinkVehicleAhead(found, {.lane = searched,
+                                         .minDistance = -kFarthest,
+                                         .maxDistance = double(need + v.types.MAX_VEH_LENGTH10),
+                                         .ignoredId = v.mVehicleId});
+        for (const TVehicle* last : found) {
+            if (!last) continue;
+            const double clear = last->ClearDistanceAhead(ahead + 1, need + 1 - extra);
+            if (clear < link.mInputLinkLength) space = std::min(space, clear + extra);
+            if (space >= need) continue;
+            endOfQueue = last;
+            fullLane = searched;
+            return false;
+        }
+        return true;
+    }
+
+    const TVehicle& v;
+    const MotionConstants& motion;
+    const TLink& from;
+    const DirectionEnum direction;
+    const TNodePathCurve& path;
+    TLink& link;
+    const int lane, ownRoom;
+    const int extra; // before the lane's entry, where it may stand
+    int need;
+    double space;
+    const int cleared;       // percent of its path in the node, when it is held at the next one
+    bool inTheWay = false;   // somebody is, or it would be in somebody's
+    bool isPromised = false; // to one who has waited longer
+    int ahead = 0;           // let in, and bound to stop in the same lane
+    bool someGoLeft = false, someGoRight = false; // of those, into a bay
+    const TVehicle* endOfQueue = nullptr;         // what leaves it no room
+    int fullLane = 0;
+};
+
+bool TVehicle::HasRoomDownstream(int step) {
+    return AskForRoom(step) == Room::IsThere;
+}
+
+TVehicle::Room TVehicle::AskForRoom(int step) {
+    // above it: with so many vehicles, less one, standing in the node
+    constexpr int entersBlocked = 1;
+    ChooseDestLane(LaneChoice::ByCount);
+    for (int at = step; at < kRouteSteps; ++at) {
+        const TLink* link = mVehRouteLinks[at];
+        if (!link || link->node.kind == DrawnKind::Circle) return Room::IsThere;
+        const TCLaneGroup* group = link->app().GetLaneGroup(mVehRouteDirections[at]);
+        if (!group || group->mEnterBlockedIntersection == entersBlocked) return Room::IsThere;
+        const int rule = group->mEnterBlockedIntersection;
+        const RoutePosition beyond = GetRouteLinkPosition(at + 1);
+        if (!beyond.curve) return Room::IsThere;
+        const bool isInside = mVehRouteLinks[step]->mIsInsideCrossing;
+        RoomDownstream room(*this, at, beyond, rule == 2 || rule == 3 ? rule - 1 : 0,
+                            isInside ? RoomDownstream::Asks::InsideCrossing
+                                     : RoomDownstream::Asks::FromOutside);
+        if (!room.IsThere()) {
+            room.NoteFullLane();
+            return room.IsFull() && !beyond.link->mIsInsideCrossing ? Room::StreetIsFull
+                                                                    : Room::IsTaken;
+        }
+        if (isInside || !beyond.link->mIsInsideCrossing) return Room::IsThere;
+    }
+    return Room::IsThere;
+}
+
+void TVehicle::WaitAtLine(Room room) {
+    constexpr int patience = 600; // ticks
+    const bool isImpatient = HasWaited(patience);
+    mVehFlags -= VF_WAITS_FOR_STREET;
+    if (room != Room::StreetIsFull) return;
+    mVehFlags += VF_WAITS_FOR_STREET;
+    if (isImpatient) TakeAnotherWay();
+}
+
+// Nobody is ahead, and the lane that it wants is full.
+void TVehicle::WaitForLane() {
+    const TVehicle* leader = mRouteNeighborVehs[1][kSameLaneNeighbour];
+    if (leader && leader->Rear() < mVehLinkDistance + 2 * motion.STANDSTILL_GAP) return;
+    if (HasWaited(kLongWait)) TakeAnotherWay();
+}
+
+// From the first call on, until it is under way again
+bool TVehicle::HasWaited(int ticks) {
+    const int now = sim.gSimTerrain.NetworkTime();
+    if (mGreenReact == 0) mGreenReact = now;
+    return now - mGreenReact > ticks && now % 10 == 0;
+}
+
+bool TVehicle::HasWaitedLong() const {
+    return mGreenReact != 0 && sim.gSimTerrain.NetworkTime() - mGreenReact > kLongWait;
+}
+
+} // namespace quillon
