@@ -9,8 +9,8 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QHBoxLayout>
+#include <QPushButton>
 #include <QTest>
-#include <QToolTip>
 
 namespace {
 
@@ -86,6 +86,26 @@ TEST(Boxes, WhatABoxSaysGoesWithItsPage) {
         QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         EXPECT_EQ(Told(), "") << seen;
     }
+}
+
+TEST(Boxes, WhatABoxSaysTakesNoClickFromTheBoxesBelow) {
+    QWidget window;
+    QVBoxLayout rows(&window);
+    QPushButton above("Set PHF");
+    above.setCheckable(true);
+    TRangeEdit edit;
+    rows.addWidget(&above);
+    rows.addWidget(&edit);
+    edit.SetRange(0, 100);
+    window.show();
+    edit.setText("150");
+    edit.limitToRange();
+    const auto* notice = window.findChild<QLabel*>();
+    ASSERT_TRUE(notice && notice->isVisible());
+    const QPoint onNotice = notice->geometry().center();
+    ASSERT_TRUE(above.geometry().contains(onNotice));
+    QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, onNotice);
+    EXPECT_TRUE(above.isChecked());
 }
 
 TEST(Boxes, AMenuOrAnotherWindowInFrontIsNoLeaving) {
@@ -166,7 +186,7 @@ TEST(TextBoxes, PastedLinesBecomeOneAndForeignLettersAreNamed) {
     EXPECT_EQ(box.text(), "Old Road");
     box.clear();
     paste("\u0141\u00F3dzka");
-    EXPECT_EQ(QToolTip::text(), "Files hold Western letters only: \"\u0141\" is stored as \"?\".");
+    EXPECT_EQ(Told(), "Files hold Western letters only: \"\u0141\" is stored as \"?\".");
 }
 
 // As older files hold them, from before pasted lines became one.

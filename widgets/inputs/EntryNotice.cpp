@@ -4,7 +4,6 @@
 #include <QEvent>
 #include <QLabel>
 #include <QPointer>
-#include <QScreen>
 #include <QTimer>
 
 namespace {
@@ -12,29 +11,25 @@ namespace {
 constexpr const char* kName = "EntryNotice";        // in the suite's style, too
 constexpr int kTimeToRead = 1500, kLongest = 10000; // milliseconds
 
-// A tooltip would end as soon as the focus goes to the next box.
+// A tooltip would end as soon as the focus goes to the next box, and a window of its own would take
+// the clicks that are meant for the boxes below.
 class EntryNotice : public QLabel {
 public:
     EntryNotice(QWidget& box, const QString& text, const QRect& cell)
-        : QLabel(box.window(), Qt::ToolTip | Qt::WindowTransparentForInput), box(&box),
-          page(box.parentWidget()) {
+        : QLabel(box.window()), box(&box), page(box.parentWidget()) {
         setObjectName(kName);
-        setAttribute(Qt::WA_ShowWithoutActivating);
-        const QRect screen = box.screen()->availableGeometry();
+        setAttribute(Qt::WA_TransparentForMouseEvents);
         setTextFormat(Qt::PlainText); // a pasted one may be a page of a website
-        setText(fontMetrics().elidedText(text.simplified(), Qt::ElideMiddle, screen.width() / 2));
-        adjustSize();
-        const QPoint above = box.mapToGlobal(cell.topLeft()) - QPoint(0, height() + 2);
-        move(
-            std::clamp(above.x(), screen.left(), std::max(screen.right() - width(), screen.left())),
-            std::max(above.y(), screen.top()));
+        const int room = parentWidget()->width();
+        setText(fontMetrics().elidedText(text.simplified(), Qt::ElideMiddle, 2 * room));
+        setWordWrap(sizeHint().width() > room);
+        wordWrap() ? resize(room, heightForWidth(room)) : adjustSize();
+        const QPoint above = box.mapTo(parentWidget(), cell.topLeft()) - QPoint(0, height() + 2);
+        move(std::clamp(above.x(), 0, room - width()), std::max(above.y(), 0));
         told.start();
         qApp->installEventFilter(this);
-        QTimer::singleShot(0, this, [this] {
-            if (page && !page->isVisible()) return deleteLater();
-            setVisible(parentWidget()->isActiveWindow());
-        });
         QTimer::singleShot(kLongest, this, &QObject::deleteLater);
+        show();
     }
 
     bool IsNew() const { return !read && !told.hasExpired(kTimeToRead); }
@@ -46,10 +41,6 @@ protected:
                    goesOn = isKey || event->type() == QEvent::MouseButtonPress;
         const bool pageCloses = watched == page && event->type() == QEvent::Hide;
         if ((goesOn && !IsNew()) || (isKey && watched == box) || pageCloses) deleteLater();
-        if (watched == parent()) { // not over other windows
-            if (event->type() == QEvent::WindowActivate) show();
-            if (event->type() == QEvent::WindowDeactivate || event->type() == QEvent::Hide) hide();
-        }
         return false;
     }
 
@@ -68,7 +59,13 @@ EntryNotice* NoticeIn(const QWidget& window) {
 void TellOfEntry(QWidget& box, const QString& notice, const QRect& cell) {
     QApplication::beep();
     delete NoticeIn(*box.window());
-    new EntryNotice(box, notice, cell);
+    const QWidget* page = box.parentWidget();
+    if (!page || page->isVisible()) new EntryNotice(box, notice, cell);
+}
+
+void TellWhileTyping(QWidget& box, const QString& notice) {
+    delete NoticeIn(*box.window());
+    (new EntryNotice(box, notice, {}))->SetRead();
 }
 
 void TellRefused(QWidget& box, const QString& typed, const QRect& cell) {

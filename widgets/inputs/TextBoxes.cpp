@@ -1,4 +1,5 @@
 #include "TextBoxes.h"
+#include "EntryNotice.h"
 #include "StoredText.h"
 #include "SuiteApplication.h"
 #include <algorithm>
@@ -7,7 +8,6 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QRegularExpression>
-#include <QToolTip>
 
 namespace {
 
@@ -38,9 +38,8 @@ void NameWhatFilesLack(QWidget& box, const QString& text) {
         if (letter != '?' && StoredText(letter) == "?" && !lacking.contains(letter))
             lacking += letter;
     if (lacking.isEmpty()) return;
-    QToolTip::showText(
-        box.mapToGlobal(box.rect().bottomLeft()),
-        QString("Files hold Western letters only: \"%1\" is stored as \"?\".").arg(lacking), &box);
+    TellWhileTyping(
+        box, QString("Files hold Western letters only: \"%1\" is stored as \"?\".").arg(lacking));
 }
 
 class TextBoxes : public QObject {
