@@ -80,6 +80,17 @@ TEST_F(GridTest, KeysMoveThroughWhatIsShown) {
     EXPECT_EQ(grid.GetSelection(), (TGridRect{1, 1, 1, 2}));
 }
 
+TEST_F(GridTest, AClickSelectsAlsoACellThatIsPartlyOutOfSight) {
+    ASSERT_LT(grid.CellRect(3, 1).width(), 50);
+    const QPoint there = grid.CellRect(3, 1).center();
+    QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, there);
+    EXPECT_EQ(grid.GetSelection(), (TGridRect{3, 1, 3, 1}));
+    EXPECT_EQ(grid.CellRect(3, 1).width(), 50);
+    grid.SetLeftCol(1);
+    Drag(grid.CellRect(1, 2).center(), there);
+    EXPECT_EQ(grid.GetSelection(), (TGridRect{1, 1, 3, 2}));
+}
+
 TEST_F(GridTest, RefusedCellsAreNotEntered) {
     grid.OnSelectCell = [](int col, int, bool& can) { can = col != 2; };
     QTest::keyClick(&grid, Qt::Key_Right);

@@ -287,11 +287,10 @@ void TCustomGrid2::SetCurrentCell(int col, int row, bool moveAnchor, bool show) 
 
 void TCustomGrid2::SetAnchorCell(TGridCoord cell) {
     if (!FOptions.Has(goRangeSelect) || FOptions.Has(goEditing))
-        return SetCurrentCell(cell.X, cell.Y, true, true);
+        return SetCurrentCell(cell.X, cell.Y, true, false);
     const TGridRect before = GetSelection();
     FAnchor = cell;
     if (FOptions.Has(goRowSelect)) FAnchor.X = FColCount - 1;
-    ScrollIntoView(cell);
     SelectionMoved(before);
 }
 

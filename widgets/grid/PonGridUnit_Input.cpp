@@ -205,7 +205,7 @@ void TCustomGrid2::MouseDown(QMouseEvent& event) {
     if (event.modifiers().testFlag(Qt::ShiftModifier))
         SetAnchorCell(cell);
     else
-        SetCurrentCell(cell.X, cell.Y, true, true);
+        SetCurrentCell(cell.X, cell.Y, true, false);
 }
 
 bool TCustomGrid2::BeginMoving(TGridCoord cell) {
@@ -242,7 +242,11 @@ void TCustomGrid2::MouseMove(QMouseEvent& event) {
 
 void TCustomGrid2::MouseUp(QMouseEvent& event) {
     const TGridState ended = FGridState;
-    if (ended == gsSelecting) MouseMove(event);
+    if (ended == gsSelecting) {
+        MouseMove(event);
+        // not before, else the next cell would come under the pointer
+        ScrollIntoView({FOptions.Has(goRowSelect) ? FTopLeft.X : FAnchor.X, FAnchor.Y});
+    }
     FGridState = gsNormal;
     FTimer.stop();
     switch (ended) {
@@ -268,7 +272,7 @@ void TCustomGrid2::TimerTick() {
     if (FGridState != gsSelecting) return;
     const auto direction = [](const TGridAxisLayout& axis, int position) {
         if (position < axis.FixedEnd) return -1;
-        return position > axis.FullCellsEnd ? 1 : 0;
+        return position > axis.ClientExtent ? 1 : 0;
     };
     const int across = direction(layout.Cols, at.x()), down = direction(layout.Rows, at.y());
     if (across || down) AutoScrollTick(across, down);
@@ -277,7 +281,9 @@ void TCustomGrid2::TimerTick() {
 void TCustomGrid2::AutoScrollTick(int across, int down) {
     const TGridCoord next{std::clamp(FAnchor.X + across, FFixedCols, FColCount - 1),
                           std::clamp(FAnchor.Y + down, FFixedRows, FRowCount - 1)};
-    if (next != FAnchor) SetAnchorCell(next);
+    if (next == FAnchor) return;
+    SetAnchorCell(next);
+    ScrollIntoView(next);
 }
 
 void TCustomGrid2::wheelEvent(QWheelEvent* event) {

@@ -508,9 +508,9 @@ void TPropSheet::MouseDown(QMouseEvent& event) {
 
 void TPropSheet::MouseUp(QMouseEvent& event) {
     const bool clicked = FGridState == gsSelecting; // a double click does so once
-    TStringGrid2::MouseUp(event);
     const QPoint at = event.position().toPoint();
     const TGridCoord cell = MouseCoord(at.x(), at.y());
+    TStringGrid2::MouseUp(event); // may scroll
     if (cell.X < 0) return;
     const bool onCurrent = GetSelection() == TGridRect{cell.X, cell.Y, cell.X, cell.Y};
     if (clicked && onCurrent) PressCell(cell.X, cell.Y);
