@@ -6,6 +6,7 @@
 #include "Printer.h"
 #include "Profile.h"
 #include "Quillon3D.h"
+#include "TextBoxes.h"
 #include "ViewerFiles.h"
 #include <QApplication>
 #include <QCloseEvent>
@@ -86,6 +87,7 @@ RibbonItem* MainFrame::AddCommand(CommandInfo info) {
     item->setCheckable(bool(info.ticked));
     item->SetHint(info.hint);
     connect(item, &QAction::triggered, this, [this, action = info.action] {
+        StoreWhatIsTyped(*this);
         Guarded(action);
         UpdateCommands();
     });
@@ -253,6 +255,11 @@ bool MainFrame::event(QEvent* event) {
     }
     if (event->type() == QEvent::WindowBlocked) status->setText("Idle");
     return QWidget::event(event);
+}
+
+bool MainFrame::SaveModified() {
+    StoreWhatIsTyped(*this);
+    return files.SaveModified();
 }
 
 void MainFrame::closeEvent(QCloseEvent* event) {

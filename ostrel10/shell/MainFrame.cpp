@@ -10,6 +10,7 @@
 #include "StoredText.h"
 #include "SummaryView.h"
 #include "TabFrame.h"
+#include "TextBoxes.h"
 #include <QApplication>
 #include <QCloseEvent>
 #include <QComboBox>
@@ -141,22 +142,10 @@ void CMainFrame::OpenWhenNoDialogShows(const std::string& file) {
 int CMainFrame::OnOpenCombinedFile(const std::string& file) {
     bool settled = false;
     Guarded([&] {
-        CommitPendingEdit();
+        StoreWhatIsTyped(*this);
         settled = files.TakeOver(file);
     });
     return settled;
-}
-
-// A box or a cell stores its text when it loses the focus, which a key or a toolbar button doesn't
-// take from it.
-void CMainFrame::CommitPendingEdit() {
-    const QPointer<QWidget> focused = focusWidget();
-    if (!focused) return;
-    for (QWidget* around = focused; around; around = around->parentWidget())
-        if (auto* page = dynamic_cast<HTMLViewer*>(around)) page->CommitFocusedEdit();
-    if (!focused) return;
-    focused->clearFocus();
-    if (focused && focused->isVisible() && !focusWidget()) focused->setFocus();
 }
 
 void CMainFrame::OnTimer() {
@@ -166,7 +155,7 @@ void CMainFrame::OnTimer() {
 }
 
 void CMainFrame::KeepWork() {
-    Guarded([this] { CommitPendingEdit(); }); // the rest counts even if this one fails
+    Guarded([this] { StoreWhatIsTyped(*this); }); // the rest counts even if this one fails
     files.AutosaveStudy();
     files.AwaitAutosave();
 }
@@ -174,7 +163,7 @@ void CMainFrame::KeepWork() {
 void CMainFrame::closeEvent(QCloseEvent* event) {
     event->ignore();
     Guarded([&] {
-        CommitPendingEdit();
+        StoreWhatIsTyped(*this);
         if (!files.SaveModified()) return;
         autosave.stop();
         files.OnCloseDocument();

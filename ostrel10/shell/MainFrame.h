@@ -49,7 +49,6 @@ private:
     void StartProgress(const QString& text, int steps);
     int OnProgramMessage(const ProgramMessage& message);
     void OpenWhenNoDialogShows(const std::string& file);
-    void CommitPendingEdit();
 
     // MainFrame_Commands.cpp
     struct CommandRow;

@@ -7,6 +7,7 @@
 #include "OstrelApp.h"
 #include "PictureStore.h"
 #include "TabFrame.h"
+#include "TextBoxes.h"
 #include <QApplication>
 #include <QComboBox>
 #include <QMenuBar>
@@ -35,7 +36,7 @@ std::vector<CMainFrame::CommandRow> CMainFrame::CommandRows() {
         return [this, command] {
             const BatchEdit edit(document);
             Edit(focusWidget(), command);
-            CommitPendingEdit();
+            StoreWhatIsTyped(*this);
         };
     };
     return {
@@ -107,7 +108,7 @@ void CMainFrame::CreateCommands() {
         if (row.enabled) enablings.emplace_back(action, row.enabled);
         connect(action, &QAction::triggered, this, [this, row] {
             Guarded([&] {
-                if (!row.actsOnFocus) CommitPendingEdit();
+                if (!row.actsOnFocus) StoreWhatIsTyped(*this);
                 row.run();
             });
         });

@@ -6,6 +6,7 @@
 #include "ScriptedPrompts.h"
 #include "SheetFixture.h"
 #include "StreetEdits.h"
+#include "TextBoxes.h"
 #include "TypingPlace.h"
 #include <QClipboard>
 #include <QListWidget>
@@ -75,6 +76,7 @@ TEST_F(SheetTest, EnterAndUndoWorkThroughTheMainWindow) {
         QApplication::sendEvent(QApplication::focusWidget(), &undo);
         return undo.isAccepted();
     };
+    WatchTextBoxes(*qApp);
     EXPECT_FALSE(cellTakesUndo()); // so it takes back the 700
     Type("5");
     EXPECT_TRUE(cellTakesUndo());

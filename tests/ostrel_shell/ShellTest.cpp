@@ -1,6 +1,7 @@
 #include "BandedPreview.h"
 #include "Brindle.h"
 #include "CountedIntersection.h"
+#include "DataViews.h"
 #include "Folders.h"
 #include "HTMLViewer.h"
 #include "MainFrame.h"
@@ -12,7 +13,9 @@
 #include "TabFrame.h"
 #include "TemporaryFolder.h"
 #include "TestFolders.h"
+#include "TextBoxes.h"
 #include <gmock/gmock.h>
+#include <QTest>
 #include <QtWidgets>
 
 using namespace ostrel;
@@ -125,6 +128,31 @@ TEST_F(Shell, NotesBeingTypedOutlastAnAnalysisAndAreSaved) {
     Do("OnFileSave");
     EXPECT_THAT(LoadStudy(study)->intersections.GetAt(0)->notes.value,
                 AllOf(HasSubstr("x>\n\xe9x"), EndsWith("x!")));
+}
+
+TEST_F(Shell, ACountThatIsBeingTypedIsSavedWithAnotherWindowInFront) {
+    WatchTextBoxes(*qApp);
+    auto* tabs = frame.Tabs().GetSummaryView()->findChild<QTabWidget*>();
+    auto* volumes = static_cast<VehVolumesView*>(tabs->widget(2));
+    tabs->setCurrentWidget(volumes);
+    frame.show();
+    frame.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
+    constexpr int kEight = 82, kNorthThrough = 8;
+    volumes->Grid().setFocus();
+    volumes->Grid().FocusCellAt(kNorthThrough, kEight, true);
+    QTest::keyClicks(&volumes->Grid(), "7");
+    QTest::keyClicks(QApplication::focusWidget(), "7");
+    QWidget other;
+    other.show();
+    other.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+    EXPECT_FALSE(document.IsModified()) << "there may be more to type";
+    Answer({{mrYes}});
+    EXPECT_TRUE(frame.close());
+    const auto saved = LoadStudy(study);
+    EXPECT_EQ(saved->FindIntersection(2)->FindApproach(kNorthbound)->GetVolumeInHour(20 * kHour),
+              77);
 }
 
 TEST_F(Shell, AHandOverAsksFirstFailsHarmlesslyAndNeverOverwritesUnasked) {

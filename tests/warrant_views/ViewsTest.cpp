@@ -5,8 +5,8 @@
 #include "SmallControls.h"
 #include "StoredText.h"
 #include "TemporaryFolder.h"
+#include "TextBoxes.h"
 #include "TypedFields.h"
-#include "TypingPlace.h"
 #include "WarrantCharts.h"
 #include "WarrantPageView.h"
 #include <fstream>
@@ -349,7 +349,7 @@ TEST_F(Views, ACellKeepsItsCountWhenNoneIsTyped) {
 }
 
 TEST_F(Views, ABlockIsPastedByTheMenuOfAnOpenCellToo) {
-    KeepTypingInPlace(*qApp);
+    WatchTextBoxes(*qApp);
     VehVolumesView view(doc);
     CGridCtrl& grid = view.Grid();
     view.show();

@@ -3,6 +3,7 @@
 #include "PonGrapHelpUnit.h"
 #include "PonPropInputs.h"
 #include "PonPropUnit.h"
+#include "TextBoxes.h"
 #include "TypingPlace.h"
 #include <gtest/gtest.h>
 #include <QApplication>
@@ -281,7 +282,7 @@ TEST_F(PropSheetTest, BlocksGoThroughTheClipboard) {
     EXPECT_EQ(posts.size(), 3u); // the disabled cell takes none
 
     posts.clear();
-    KeepTypingInPlace(*qApp);
+    WatchTextBoxes(*qApp);
     QApplication::clipboard()->setText("3\n270\n");
     GoTo(1, Lanes);
     auto* cell = qobject_cast<QLineEdit*>(sheet.OpenControl());
@@ -311,6 +312,7 @@ TEST_F(PropSheetTest, ATextOfSeveralLinesStaysInItsCell) {
 }
 
 TEST_F(PropSheetTest, UndoIsTheWindowsWhereNothingWasTyped) {
+    WatchTextBoxes(*qApp);
     sheet.SetRowInfo({riMemo, 0, 60}, Phases);
     for (const int row : {int{Volume}, int{Phases}}) {
         GoTo(1, row);

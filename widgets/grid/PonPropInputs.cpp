@@ -24,15 +24,6 @@ void PaintFrame(QWidget& control) {
     PaintCursorFrame(canvas, control.rect(), control.parentWidget()->palette());
 }
 
-// With nothing typed to take back, undo and redo are the window's: they change what the sheet
-// shows.
-bool IsStepOfWindow(const QEvent& event, bool canUndo, bool canRedo) {
-    if (event.type() != QEvent::ShortcutOverride) return false;
-    const auto& key = static_cast<const QKeyEvent&>(event);
-    return (key.matches(QKeySequence::Undo) && !canUndo) ||
-           (key.matches(QKeySequence::Redo) && !canRedo);
-}
-
 } // namespace
 
 // ---- edit box ----
@@ -90,13 +81,6 @@ bool TInplaceEditD::LeavesCell(uint16_t key, Shift shift) const {
     }
 }
 
-bool TInplaceEditD::event(QEvent* event) {
-    if (!IsStepOfWindow(*event, isUndoAvailable(), isRedoAvailable()))
-        return QLineEdit::event(event);
-    event->ignore();
-    return true;
-}
-
 void TInplaceEditD::keyPressEvent(QKeyEvent* event) {
     const uint16_t key = KeyCodeOf(*event);
     const Shift shift = ShiftOf(*event);
@@ -140,13 +124,6 @@ TInplaceMemo::TInplaceMemo(TPropSheet& grid) : QPlainTextEdit(grid.viewport()), 
     setFrameShape(QFrame::Box);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     hide();
-}
-
-bool TInplaceMemo::event(QEvent* event) {
-    if (!IsStepOfWindow(*event, document()->isUndoAvailable(), document()->isRedoAvailable()))
-        return QPlainTextEdit::event(event);
-    event->ignore();
-    return true;
 }
 
 void TInplaceMemo::keyPressEvent(QKeyEvent* event) {

@@ -19,7 +19,6 @@ public:
     QString calcedVal;      // the calculated value; empty when it was overridden before
 
 protected:
-    bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
@@ -39,7 +38,6 @@ public:
     explicit TInplaceMemo(TPropSheet& grid);
 
 protected:
-    bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     bool focusNextPrevChild(bool) override { return false; }
 

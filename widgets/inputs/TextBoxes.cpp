@@ -1,12 +1,16 @@
 #include "TextBoxes.h"
 #include "EntryNotice.h"
+#include "NumberInput.h"
 #include "StoredText.h"
 #include "SuiteApplication.h"
 #include <algorithm>
-#include <QEvent>
+#include <QAction>
 #include <QFileDialog>
+#include <QFocusEvent>
 #include <QLineEdit>
+#include <QMenu>
 #include <QPlainTextEdit>
+#include <QPointer>
 #include <QRegularExpression>
 
 namespace {
@@ -42,26 +46,72 @@ void NameWhatFilesLack(QWidget& box, const QString& text) {
         box, QString("Files hold Western letters only: \"%1\" is stored as \"?\".").arg(lacking));
 }
 
+void PasteAsByKeys(const QMenu& menu) {
+    auto* box = qobject_cast<QLineEdit*>(menu.parentWidget());
+    if (!box) return;
+    for (QAction* action : menu.actions()) {
+        if (!action->text().startsWith(QLineEdit::tr("&Paste"))) continue;
+        action->disconnect(box);
+        QObject::connect(action, &QAction::triggered, box, [box] {
+            QKeyEvent key(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier, QChar(0x16));
+            QApplication::sendEvent(box, &key);
+        });
+    }
+}
+
+// Without a word to those who wait for its text to be done.
+bool StaysInBox(QWidget& widget, QFocusEvent& covered) {
+    auto* box = qobject_cast<QLineEdit*>(&widget);
+    if (!box) box = widget.findChild<QLineEdit*>({}, Qt::FindDirectChildrenOnly); // a date's
+    if (!box) return false;
+    const QSignalBlocker quiet(widget), quietBox(box);
+    static_cast<QObject&>(widget).event(&covered);
+    return true;
+}
+
+bool HasNothingToTakeBack(const QObject& box, const QKeyEvent& key) {
+    const bool undo = key.matches(QKeySequence::Undo), redo = key.matches(QKeySequence::Redo);
+    if (const auto* line = qobject_cast<const QLineEdit*>(&box))
+        return (undo && !line->isUndoAvailable()) || (redo && !line->isRedoAvailable());
+    const auto* lines = qobject_cast<const QPlainTextEdit*>(&box);
+    return lines && ((undo && !lines->document()->isUndoAvailable()) ||
+                     (redo && !lines->document()->isRedoAvailable()));
+}
+
 class TextBoxes : public QObject {
 public:
     using QObject::QObject;
     bool eventFilter(QObject* watched, QEvent* event) override {
-        if (event->type() != QEvent::Polish) return false;
-        if (auto* line = qobject_cast<QLineEdit*>(watched))
+        switch (event->type()) {
+        case QEvent::Polish: Prepare(*watched); return false;
+        case QEvent::ShortcutOverride:
+            if (!HasNothingToTakeBack(*watched, static_cast<QKeyEvent&>(*event))) return false;
+            event->ignore();
+            return true;
+        case QEvent::FocusOut: {
+            auto& left = static_cast<QFocusEvent&>(*event);
+            return watched->isWidgetType() && !ChangesBox(left) &&
+                   StaysInBox(static_cast<QWidget&>(*watched), left);
+        }
+        default: return false;
+        }
+    }
+
+private:
+    static void Prepare(QObject& widget) {
+        if (const auto* menu = qobject_cast<QMenu*>(&widget)) PasteAsByKeys(*menu);
+        if (auto* line = qobject_cast<QLineEdit*>(&widget))
             connect(line, &QLineEdit::textEdited, line, [line] {
                 LeaveOutLineBreaks(*line);
                 const bool isFileName = qobject_cast<QFileDialog*>(line->window());
                 if (!isFileName && KeepsWesternLetters()) NameWhatFilesLack(*line, line->text());
             });
-        if (auto* lines = qobject_cast<QPlainTextEdit*>(watched))
+        if (auto* lines = qobject_cast<QPlainTextEdit*>(&widget))
             connect(lines, &QPlainTextEdit::textChanged, lines, [lines] {
                 if (lines->hasFocus() && !lines->isReadOnly() && KeepsWesternLetters())
                     NameWhatFilesLack(*lines, lines->toPlainText());
             });
-        return false;
     }
-
-private:
     static bool KeepsWesternLetters() { return ThisProgram().texts == TextStore::WesternLetters; }
 };
 
@@ -69,4 +119,16 @@ private:
 
 void WatchTextBoxes(QApplication& application) {
     application.installEventFilter(new TextBoxes(&application));
+}
+
+void StoreWhatIsTyped(QWidget& window) {
+    const QPointer<QWidget> box = window.focusWidget();
+    if (!box) return;
+    if (box->hasFocus()) {
+        box->clearFocus();
+    } else { // another window is in front
+        QFocusEvent left(QEvent::FocusOut);
+        QApplication::sendEvent(box, &left);
+    }
+    if (box && box->isVisible() && !window.focusWidget()) box->setFocus();
 }

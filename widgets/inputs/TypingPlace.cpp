@@ -1,13 +1,10 @@
 #include "TypingPlace.h"
-#include "NumberInput.h"
 #include "PonGridUnit.h"
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
-#include <QAction>
 #include <QApplication>
 #include <QComboBox>
 #include <QLineEdit>
-#include <QMenu>
 #include <QMouseEvent>
 #include <QPointer>
 #include <QRegularExpression>
@@ -55,42 +52,11 @@ bool GoesBesideList(QWidget& list, QMouseEvent& press) {
     return true;
 }
 
-// Without a word to those who wait for its text to be done.
-bool StaysInBox(QWidget& widget, QFocusEvent& covered) {
-    auto* box = qobject_cast<QLineEdit*>(&widget);
-    if (!box) box = widget.findChild<QLineEdit*>({}, Qt::FindDirectChildrenOnly); // a date's
-    if (!box) return false;
-    const QSignalBlocker quiet(widget), quietBox(box);
-    static_cast<QObject&>(widget).event(&covered);
-    return true;
-}
-
-void PasteAsByKeys(const QMenu& menu) {
-    auto* box = qobject_cast<QLineEdit*>(menu.parentWidget());
-    if (!box) return;
-    for (QAction* action : menu.actions()) {
-        if (!action->text().startsWith(QLineEdit::tr("&Paste"))) continue;
-        action->disconnect(box);
-        QObject::connect(action, &QAction::triggered, box, [box] {
-            QKeyEvent key(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier, QChar(0x16));
-            QApplication::sendEvent(box, &key);
-        });
-    }
-}
-
 class TypingPlace : public QObject {
 public:
     using QObject::QObject;
     bool eventFilter(QObject* watched, QEvent* event) override {
         switch (event->type()) {
-        case QEvent::Polish:
-            if (const auto* menu = qobject_cast<QMenu*>(watched)) PasteAsByKeys(*menu);
-            return false;
-        case QEvent::FocusOut: {
-            auto& left = static_cast<QFocusEvent&>(*event);
-            return watched->isWidgetType() && !ChangesBox(left) &&
-                   StaysInBox(static_cast<QWidget&>(*watched), left);
-        }
         case QEvent::FocusIn:
             if (static_cast<QFocusEvent&>(*event).reason() == Qt::MouseFocusReason) byClick = false;
             return false;
