@@ -2,6 +2,7 @@
 #include "CommonExceptionsUnit.h"
 #include "EntryNotice.h"
 #include "ScreenPlace.h"
+#include "TextBoxes.h"
 #include <QCoreApplication>
 #include <QDialogButtonBox>
 #include <QFocusEvent>
@@ -54,4 +55,9 @@ QPushButton* SuiteDialog::CommandButton(const QString& caption, const QString& t
     connect(button, &QPushButton::clicked, this,
             [command = std::move(command)] { Guarded(command); });
     return button;
+}
+
+bool SuiteDialog::EntriesStand() {
+    StoreWhatIsTyped(*this); // a key leaves the user in his box
+    return !IsToBeRead(*this);
 }

@@ -29,6 +29,9 @@ protected:
     // A button for the caller's layout. Its command runs guarded.
     QPushButton* CommandButton(const QString& caption, const QString& tip,
                                std::function<void()> command);
+    // For a command that acts on what the boxes hold: false where one of them has just changed or
+    // refused an entry, so that it has to be given again.
+    bool EntriesStand();
 
     QPushButton *okButton = nullptr, *cancelButton = nullptr; // of OkCancelButtons
 };

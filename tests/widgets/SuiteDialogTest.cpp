@@ -45,7 +45,8 @@ TEST(SuiteDialog, StaysOpenToSayWhatBecameOfTheLastEntry) {
             auto* rows = new QVBoxLayout(this);
             rows->addWidget(&range);
             rows->addWidget(&number);
-            rows->addWidget(setAll = CommandButton("Set All", "", [] {}));
+            rows->addWidget(setAll =
+                                CommandButton("Set All", "", [this] { given += EntriesStand(); }));
             rows->addWidget(OkCancelButtons());
             range.SetRange(0, 100);
             number.SetMax(100);
@@ -54,6 +55,7 @@ TEST(SuiteDialog, StaysOpenToSayWhatBecameOfTheLastEntry) {
         TRangeEdit range;
         TFloatEdit number;
         QPushButton* setAll;
+        int given = 0;
     };
     for (const bool byMouse : {false, true}) {
         Dialog dialog;
@@ -83,7 +85,10 @@ TEST(SuiteDialog, StaysOpenToSayWhatBecameOfTheLastEntry) {
     ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
     dialog.range.setFocus();
     QTest::keyClicks(&dialog.range, "150");
-    dialog.setAll->setFocus();
+    for (const int given : {0, 1}) {
+        dialog.setAll->click();
+        EXPECT_EQ(dialog.given, given);
+    }
     QTest::qWait(1600); // long enough to read it
     dialog.number.setFocus();
     QTest::keyClicks(&dialog.number, "150");

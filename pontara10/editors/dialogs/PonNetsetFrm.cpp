@@ -230,6 +230,7 @@ std::string TNetSettings::ApplyScope() {
 }
 
 void TNetSettings::SetAll(const Control& control) {
+    if (!EntriesStand()) return;
     const WaitCursor wait;
     const int value = control.Value();
     control.setting.field.set(FNetwork, value);

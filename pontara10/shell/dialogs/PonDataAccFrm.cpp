@@ -261,6 +261,7 @@ void TDataAcc::SelectFile() {
 }
 
 void TDataAcc::Read() {
+    if (!EntriesStand()) return;
     StorePageSettings(Sync::ScenarioFollows);
     ShowStatus("");
     const WaitCursor busy;
@@ -272,6 +273,7 @@ void TDataAcc::Read() {
 }
 
 void TDataAcc::Write() {
+    if (!EntriesStand()) return;
     StorePageSettings(Sync::ScenarioFollows);
     ShowStatus("");
     const WaitCursor busy;
