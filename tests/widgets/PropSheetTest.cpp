@@ -14,7 +14,20 @@
 
 namespace {
 
-enum Rows { Header, Lanes, Volume, Speed, Name, Width, Kind, Check, Phases, Output, RowCount };
+enum Rows {
+    Header,
+    Lanes,
+    Volume,
+    Speed,
+    Name,
+    Width,
+    Kind,
+    Check,
+    Phases,
+    Output,
+    Template,
+    RowCount
+};
 
 // Two approaches of two movements. The owner keeps the values, as a sheet over a network would.
 class PropSheetTest : public testing::Test {
@@ -35,6 +48,7 @@ protected:
             {riCheck, 0, 2},
             {riStringErr, 0, 8},
             {riOutput, 0, 100},
+            {.RowType = riString, .lMax = 15, .isCommand = true},
         };
         for (int row = 0; row < RowCount; ++row) sheet.SetRowInfo(rows[row], row);
         sheet.OnPostChange = [this](int col, int row, int value, const std::string& text) {
@@ -189,6 +203,9 @@ TEST_F(PropSheetTest, SaysWhatBecameOfAnEntry) {
         if (row == Volume && value < 300) sheet.SetCellLong(col, row, 300, csNormal);
         if (row == Phases && text == "2 x") sheet.SetCellString(col, row, "2 4", csNormal);
         if (row == Phases && text == "0") sheet.SetCellString(col, row, "", csNormal);
+        if (row == Phases && text == "free") sheet.SetCellString(col, row, "Free", csNormal);
+        if (row == Phases && text == "700") sheet.SetCellString(col, row, "07:00 A", csNormal);
+        if (row == Template) sheet.SetCellString(col, row, "", csNormal);
     };
     const struct {
         int row;
@@ -202,6 +219,11 @@ TEST_F(PropSheetTest, SaysWhatBecameOfAnEntry) {
                  {Phases, "2 x", "\"2 x\" was not taken."},
                  {Phases, "0", ""},
                  {Phases, "0", ""}, // where nothing stands already
+                 {Phases, "free", ""},
+                 {Phases, "free", ""},
+                 {Phases, "700", ""},
+                 {Phases, "700", ""},
+                 {Template, "Left lane", ""},
                  {Phases, "123456789", "Cut to 8 characters."}};
     for (const auto& [row, typed, said] : cases) {
         GoTo(1, row);

@@ -1,5 +1,7 @@
 #include "ActivityLog.h"
 #include "CellBlock.h"
+#include "ClockTimes.h"
+#include "CodePageText.h"
 #include "EntryNotice.h"
 #include "NumberInput.h"
 #include "PonColorSelFrm.h"
@@ -8,13 +10,13 @@
 #include "PonPropUnit.h"
 #include "QPainterDevice.h"
 #include "StoredText.h"
+#include <algorithm>
 #include <cmath>
 #include <QApplication>
 #include <QClipboard>
 #include <QMouseEvent>
 #include <QScreen>
 #include <QWheelEvent>
-#include <ranges>
 #include <string_view>
 
 namespace {
@@ -53,11 +55,16 @@ bool IsShownAs(const std::string& typed, const std::string& shown, int decimals)
     return apart * std::pow(10, decimals) < 0.5001;
 }
 
-// "2,4" may be stored as "2 4", and "0" as nothing.
-bool HasSameWords(const std::string& typed, const std::string& stored) {
-    const auto letters = std::views::filter([](char letter) { return !strchr(" ,+", letter); });
-    return std::ranges::equal(typed | letters, stored | letters) ||
-           (stored.empty() && typed == "0");
+// "2,4" may be stored as "2 4", "free" as "Free", "0700" as "07:00 A", and "0" as nothing.
+bool MeansTheSame(const std::string& typed, const std::string& stored) {
+    const auto plain = [](const std::string& text) {
+        std::string letters = UpperCase(text);
+        std::erase_if(letters, [](char letter) { return strchr(" ,+", letter); });
+        return letters;
+    };
+    const bool showsTime = stored.find(':') != stored.npos;
+    return plain(typed) == plain(stored) || (stored.empty() && typed == "0") ||
+           (showsTime && TypedTime(typed) == TypedTime(stored));
 }
 
 } // namespace
@@ -257,7 +264,8 @@ void TPropSheet::EnterText(int col, int row, std::string text, const std::string
             Tell(col, row, "Cut to " + IntToAnsiStr(info.lMax) + " characters.");
         }
         PostValue(col, row, text, 0);
-        if (taken() == before && !HasSameWords(text, before)) Refuse(col, row, text);
+        if (!info.isCommand && taken() == before && !MeansTheSame(text, before))
+            Refuse(col, row, text);
         return;
     }
     if (text.empty() && (info.bMinMaxRed || IsOverrideRow(info.RowType))) {

@@ -81,7 +81,8 @@ TRowInfo SheetRow::Info(bool metricNetwork) const {
                   .RowTip = tip,
                   .RowLabel = label,
                   .bMinMaxRed = floor != nullptr,
-                  .picNumb = picture};
+                  .picNumb = picture,
+                  .isCommand = isCommand};
     if (metricNetwork) {
         if (!metric.label.empty()) info.RowLabel = metric.label;
         if (!metric.tip.empty()) info.RowTip = metric.tip;

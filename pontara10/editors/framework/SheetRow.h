@@ -111,6 +111,7 @@ struct SheetRow {
     MetricRow metric{};
     std::vector<std::string> choices{}; // of an riCombo
     int picture = -1;                   // beside the label: TRowInfo::picNumb
+    bool isCommand = false;             // as in TRowInfo
 
     std::function<bool(Cell)> where{}; // every column when left out
     std::function<CellValue(Cell)> show{};

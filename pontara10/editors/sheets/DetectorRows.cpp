@@ -78,7 +78,8 @@ SheetRow AddUpdateTemplate() {
     return {.label = "Add/Update Template",
             .tip = "Create or Modify a detector template to this layout.",
             .type = riString,
-            .limits = {0, kTemplateNameLength}};
+            .limits = {0, kTemplateNameLength},
+            .isCommand = true};
 }
 
 } // namespace rows
