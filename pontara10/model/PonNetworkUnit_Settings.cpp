@@ -236,13 +236,17 @@ std::filesystem::path TCNetwork::SideSettingsPath(const std::filesystem::path& n
     return std::filesystem::path(network).replace_extension(settings);
 }
 
-// Their content alone: a copy belongs to its user, however the original is protected.
+// Their content alone: a copy belongs to its user, however the original is protected. Those of a
+// network that stood there before go with it.
 bool TCNetwork::CopySideSettings(const std::filesystem::path& from,
                                  const std::filesystem::path& to) {
     const std::filesystem::path source = SideSettingsPath(from), copy = SideSettingsPath(to);
+    if (source == copy) return false;
     std::error_code ignored;
-    return source != copy && std::filesystem::exists(source, ignored) &&
-           ReplaceFile(copy, ReadWholeFile(source)).empty();
+    if (std::filesystem::exists(source, ignored))
+        return ReplaceFile(copy, ReadWholeFile(source)).empty();
+    std::filesystem::remove(copy, ignored);
+    return false;
 }
 
 IniFile TCNetwork::CreateNetIniFileObject() const {

@@ -6,7 +6,7 @@ DrawnNetwork::DrawnNetwork(TCalcNetwork& network) : network(network), terrain(ne
 }
 
 void DrawnNetwork::LoadSettings() {
-    terrain.LoadMapSettingsFromINI(false);
+    terrain.LoadMapSettingsFromINI();
     TakeTileAnchor();
 }
 

@@ -81,8 +81,6 @@ std::vector<fs::path> TSNetwork::RecoveryPaths() const {
 bool TSNetwork::SaveRecoveryCopy(const fs::path& copy) {
     if (!SaveFile(copy, SaveMode::Recovery)) return false;
     // With all that the simulation and the map keep beside the network
-    std::error_code ignored;
-    fs::remove(SideSettingsPath(copy), ignored);
     CopySideSettings(NetworkFileName, copy);
     SaveSideSettings(copy);
     return true;

@@ -12,7 +12,9 @@ NetworkState::NetworkState(const TCNetwork& net, const MapSettings* settings)
 }
 
 void NetworkState::RestoreMap(MapSettings* settings) const {
-    if (map && settings) settings->CopyLook(*map);
+    if (!map || !settings) return;
+    settings->CopyLook(*map);
+    settings->dirty = true;
 }
 
 void NetworkState::Restore(TCNetwork& net, MapSettings* settings) const {

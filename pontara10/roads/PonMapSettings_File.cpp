@@ -33,6 +33,12 @@ void ForEachColour(Settings& settings, Action action) {
     }
 }
 
+IniFile Written(const MapSettings& settings, bool metric) {
+    IniFile inMemory;
+    settings.Write(inMemory, metric);
+    return inMemory;
+}
+
 } // namespace
 
 void MapSettings::Read(const IniFile& file, bool metric) {
@@ -102,29 +108,35 @@ void MapSettings::Write(IniFile& file, bool metric) const {
     file.WriteInteger(kSection, "IntRadU", radiusUnsignalised);
 }
 
-void SIM_NetworkTerrain::LoadMapSettingsFromINI(bool bDefault) {
-    if (bDefault)
-        settings.Read(TCNetwork::NetDefaultsIniFile(), NetIsMetric());
-    else if (const IniFile own = mNetwork->CreateNetIniFileObject();
-             mNetwork->NetworkFileName.empty() || !own.SectionExists(kSection))
+void SIM_NetworkTerrain::LoadMapSettingsFromINI() {
+    const IniFile own = mNetwork->CreateNetIniFileObject();
+    if (mNetwork->NetworkFileName.empty() || !own.SectionExists(kSection))
         UpdateToMapDefaults(); // a network that came without its settings looks like a new one
     else
         settings.Read(own, NetIsMetric());
+    mStoredSettings = Written(settings, NetIsMetric());
 }
 
 void SIM_NetworkTerrain::UpdateToMapDefaults() {
-    LoadMapSettingsFromINI(true);
+    settings.Read(TCNetwork::NetDefaultsIniFile(), NetIsMetric());
     settings.dirty = true;
 }
 
+// Another window may have changed other settings of the same network since they were read here, so
+// only those that were changed here are written. A network's new file gets all.
 void SIM_NetworkTerrain::SaveMapSettings(const std::filesystem::path& network) {
     try {
         IniFile file(TCNetwork::SideSettingsPath(network));
-        // Under a new name the network keeps its look.
-        if (!settings.dirty && file.SectionExists(kSection)) return;
+        const bool all = !file.SectionExists(kSection);
+        if (!all && !settings.dirty) return;
+        const IniFile now = Written(settings, NetIsMetric());
         IniFile::Batch batch(file);
-        settings.Write(file, NetIsMetric());
+        for (const std::string& key : now.ReadSection(kSection))
+            if (const std::string value = now.ReadString(kSection, key);
+                all || value != mStoredSettings.ReadString(kSection, key))
+                file.WriteString(kSection, key, value);
         if (!batch.Finish()) throw std::runtime_error(file.Error());
+        mStoredSettings = now;
         settings.dirty = false;
     } catch (std::exception& e) {
         RaisePreparedException(e, "SIM_NetworkTerrain.SaveMapSettings", elCritical, "Main");

@@ -1,4 +1,5 @@
 #pragma once
+#include "IniFile.h"
 #include "IntegerValuesList.h"
 #include "PartedScene.h"
 #include "PonMapSettings.h"
@@ -66,9 +67,9 @@ public:
     void ForgetReports() { mReported.clear(); }
 
     // How the map looks and what it keeps beside the network's file
-    void LoadMapSettingsFromINI(bool bDefault); // of the network, or the program-wide defaults
-    void UpdateToMapDefaults();
-    // what has changed, and all of it into a new file
+    void LoadMapSettingsFromINI();
+    void UpdateToMapDefaults(); // those of all new networks
+    // what has changed since, and all of it into a new file
     void SaveMapSettings(const std::filesystem::path& network);
     void WriteVirtualControllers(const std::filesystem::path& network) const;
 
@@ -138,6 +139,7 @@ private:
     void MarkLeftOut(SIM_Scene& scene) const;
 
     TCNetwork* mNetwork;
+    IniFile mStoredSettings; // in memory: the map settings as they were last read or saved
     std::set<int> mReported;
     std::vector<ChangeEnumsSet> mNotedChanges; // by node
     int32_t mNetworkTime = 0;

@@ -86,6 +86,8 @@ void TfrmPontaraMain::NewNetwork() {
 }
 
 void TfrmPontaraMain::ShowEmptyNetwork() {
+    std::error_code ignored;
+    fs::remove(TCNetwork::SideSettingsPath({}), ignored); // of the last one without a name
     trafficImpact->study.ReadStudy(std::nullopt);
     network.ClearUpdate();
     FFileType = static_cast<int16_t>(TCNetwork::FileFormat::Current);
@@ -127,10 +129,6 @@ void TfrmPontaraMain::SaveUnderName(const fs::path& file, TCNetwork::FileFormat 
     if (file != current) network.bToBackup = true;
     if (!network.SaveFileEx(file, false, format)) return;
     FFileType = static_cast<int16_t>(format); // later saves keep to it
-    // The simulation's settings go along with the network; those that the save has just written
-    // follow once more.
-    if (!current.empty() && TCNetwork::CopySideSettings(current, file))
-        network.SaveSideSettings(file);
     network.NetworkFileName = file;
     network.SDWOpen();
     network.bToBackup = true;

@@ -26,7 +26,7 @@ TEST(MapSettingsFile, KeepsTheLookOfANetworkAndTheSizesOfEitherUnit) {
     file.WriteInteger("QLMap60", "Color6_0x4", -99);
 
     SIM_NetworkTerrain other(net);
-    other.LoadMapSettingsFromINI(false);
+    other.LoadMapSettingsFromINI();
     EXPECT_EQ(other.settings.sizes[miStopBars], 45);
     EXPECT_EQ(other.settings.vehicleColours[0][12], 0xABCDEF);
     EXPECT_EQ(other.settings.anchorPoint, (PointInfo2D{-1200, 3400}));
@@ -34,7 +34,7 @@ TEST(MapSettingsFile, KeepsTheLookOfANetworkAndTheSizesOfEitherUnit) {
     EXPECT_EQ(other.settings.radius, 40) << "beyond 16 bits";
     EXPECT_EQ(other.settings.colours[0][miCenterLine], 0x0DACFE) << "-99 is none";
     net.mIsMetric = true;
-    other.LoadMapSettingsFromINI(false);
+    other.LoadMapSettingsFromINI();
     EXPECT_EQ(other.settings.sizes[miStopBars], 90);
 
     other.SaveMapSettings(folder / "Copy.pon");
@@ -60,8 +60,28 @@ TEST(MapSettings, ANetworkWithoutItsOwnLooksLikeANewOne) {
     for (const char* name : {"", "Mailed.pon"}) {
         net.NetworkFileName = *name ? folder / name : std::filesystem::path();
         terrain.settings = MapSettings();
-        terrain.LoadMapSettingsFromINI(false);
+        terrain.LoadMapSettingsFromINI();
         EXPECT_EQ(terrain.settings.colours[0][miBackground], 0x654321) << name;
         EXPECT_TRUE(terrain.settings.dirty) << name;
     }
+}
+
+TEST(MapSettingsFile, TwoWindowsOfANetworkKeepEachOthersChanges) {
+    const TemporaryFolder folder;
+    TCNetwork net;
+    net.NetworkFileName = folder / "Grid.pon";
+    SIM_NetworkTerrain editor(net), simulation(net);
+    editor.SaveMapSettings(net.NetworkFileName);
+    for (SIM_NetworkTerrain* terrain : {&editor, &simulation}) terrain->LoadMapSettingsFromINI();
+    editor.settings.colours[0][miCurbLine] = 0x123456;
+    simulation.settings.vehicleColours[0][3] = 0xABCDEF;
+    for (SIM_NetworkTerrain* terrain : {&editor, &simulation, &editor}) {
+        terrain->settings.dirty = true;
+        terrain->SaveMapSettings(net.NetworkFileName);
+    }
+
+    SIM_NetworkTerrain next(net);
+    next.LoadMapSettingsFromINI();
+    EXPECT_EQ(next.settings.colours[0][miCurbLine], 0x123456);
+    EXPECT_EQ(next.settings.vehicleColours[0][3], 0xABCDEF);
 }

@@ -1,3 +1,4 @@
+#include "DrawnNetwork.h"
 #include "FileLock.h"
 #include "Folders.h"
 #include "HCMWarnings.h"
@@ -116,6 +117,34 @@ TEST_F(Files, OnlyAConfirmedSaveSetsTheFormatOfLaterOnes) {
     SaveAs("copy.pon", kSaveNetwork);
     EXPECT_EQ(window.FFileType, 1);
     EXPECT_EQ(IniFile(folder / "copy.sim").ReadInteger("Simulation", "Seed"), 7);
+}
+
+TEST_F(Files, WhatIsKeptBesideANewNetworkGoesWithItsNameAndToNoOtherNetwork) {
+    const auto header = [this] {
+        return net.CreateNetIniFileObject().ReadString("ReportPT", "Headers1");
+    };
+    const auto curbOf = [this](const char* settings) {
+        return IniFile(folder / settings).ReadInteger("QLMap60", "Color6_0x3");
+    };
+    net.CreateNetIniFileObject().WriteString("ReportPT", "Headers1", "Job 1234, Elm Street");
+    PutFile(folder / "town.sim", "[ReportPT]\nHeaders1=Another job\n[Intervals7_]\nNumber=9\n");
+    const auto colourCurb = [this](Colour colour) {
+        MapSettings& look = net.Drawn().AsLastDrawn().settings;
+        look.colours[0][miCurbLine] = colour;
+        look.dirty = true;
+    };
+    colourCurb(0x123456);
+    SaveAs("town.pon", kSaveNetwork);
+    EXPECT_EQ(header(), "Job 1234, Elm Street");
+    EXPECT_FALSE(IniFile(folder / "town.sim").SectionExists("Intervals7_"));
+    EXPECT_EQ(curbOf("town.sim"), 0x123456);
+    colourCurb(0x654321);
+    SaveAs("copy.pon", kSaveNetwork);
+    EXPECT_EQ(header(), "Job 1234, Elm Street");
+    EXPECT_EQ(curbOf("copy.sim"), 0x654321);
+    EXPECT_EQ(curbOf("town.sim"), 0x123456);
+    window.NewNetwork();
+    EXPECT_EQ(header(), "");
 }
 
 TEST_F(Files, AnOldFormatStaysWithTheNetworkThatWasSavedInIt) {

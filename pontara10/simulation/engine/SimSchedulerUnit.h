@@ -150,7 +150,7 @@ public:
 private:
     std::shared_ptr<::TSignalController> MakeController(TCNode& node) override;
     uint32_t CheckSum() const override;
-    void LoadMapSettings() override { LoadMapSettingsFromINI(false); }
+    void LoadMapSettings() override { LoadMapSettingsFromINI(); }
     void FlushHistory(const TSNetwork& cleared) override;
 
     // SimSchedulerUnit.cpp
