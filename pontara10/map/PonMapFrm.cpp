@@ -140,7 +140,14 @@ void TMapWnd::UpdateUI() {
         net.FindExts();
         ShowStoredView();
     }
-    if (unitsChanged || (replaced && ViewMissesNetwork())) MapPanel1->ZoomAll();
+    // An empty network may be filled from a file, with intersections anywhere.
+    const bool filled = std::exchange(wasEmpty, net.Nodes().empty()) && !wasEmpty;
+    const bool showsNothing = (replaced || filled) && ViewMissesNetwork();
+    if (showsNothing) {
+        net.FindExts();
+        MapPanel1->SetRange(net.Range());
+    }
+    if (unitsChanged || showsNothing) MapPanel1->ZoomAll();
     const bool factorsShown =
         net.mMapNodeInfoType == giCFCurrent || net.mMapNodeInfoType == giCFNatural;
     // they take long

@@ -186,6 +186,7 @@ private:
     int timesDrawn = 0;                         // the network's scene, wholly or in part
     int sceneOfBuild = 0;                       // see DrawnNetwork::TimesBuilt
     bool refreshing = false;
+    bool wasEmpty = true; // the network, at the last refresh
     PaintedMap painted;
     Backgrounds backgrounds;
 

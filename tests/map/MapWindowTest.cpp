@@ -2,6 +2,7 @@
 #include "DrawnNetwork.h"
 #include "MapLabels.h"
 #include "MapMainWindow.h"
+#include "NetworkBuilder.h"
 #include "NetworkGenerator.h"
 #include "PonLinkUnit.h"
 #include "PonMapSettingsFrm.h"
@@ -305,6 +306,23 @@ TEST_F(MapWindow, KeepsItsViewAndUnsavedColoursWhenAnotherFileIsMerged) {
     EXPECT_EQ(Picture(), before);
     net.undoMang.PerformUndo();
     EXPECT_EQ(Picture(), before);
+}
+
+TEST_F(MapWindow, ShowsWhatIsMergedIntoAnEmptyNetworkWhereverItLies) {
+    const TemporaryFolder folder;
+    TCNetwork distant;
+    NetworkBuilder build(distant);
+    build.External(2, 499'000, 300'000);
+    build.Signal(1, 500'000, 300'000);
+    build.External(3, 501'000, 300'000);
+    build.Street("Main St", 30, {2, 1, 3});
+    build.Connect();
+    ASSERT_TRUE(distant.SaveFile(folder / "distant.pon"));
+    ASSERT_TRUE(net.MergeFile(folder / "distant.pon", {moLane, moVolume, moTiming}));
+    const PointInfo left = panel.DPToLogPt({0, 300}), right = panel.DPToLogPt({800, 300});
+    EXPECT_LE(left.x, 499'000);
+    EXPECT_GE(right.x, 501'000);
+    EXPECT_LT(right.x - left.x, 10'000);
 }
 
 TEST_F(MapWindow, ZoomsThroughTidyScalesAndBack) {
