@@ -1,5 +1,6 @@
 #include "Folders.h"
 #include "LogLines.h"
+#include "NetworkFiles.h"
 #include "PonMainFrm.h"
 #include "ProgramMessages.h"
 #include "ProtectedFolder.h"
@@ -40,6 +41,22 @@ TEST_F(Companions, ThereIsOneSimulationAndItEndsWithTheEditor) {
     editor.reset();
     EXPECT_EQ(SimulationWindows(), 0);
     EXPECT_FALSE(exists(folder / "Main.hst")) << "half a seeding is of no use";
+}
+
+TEST_F(Companions, ATableOfANetworkIsSavedAsANetworkBeforeItIsSimulated) {
+    {
+        const ScriptedPrompts prompts{{mrOk, "", {folder / "Shared"}, false, kSaveCombined},
+                                      {mrOk}};
+        editor->Item("dxbSaveCombined")->trigger();
+    }
+    editor->OpenNetworkFile(folder / "Shared.csv");
+    for (const bool saved : {false, true}) {
+        const ScriptedPrompts prompts{
+            saved ? ScriptedPrompts::Answer{mrOk, "", {file}, false, kSaveNetwork}
+                  : ScriptedPrompts::Answer{}};
+        editor->Item("actionLoadQuillon")->trigger();
+        EXPECT_EQ(SimulationWindows(), saved);
+    }
 }
 
 TEST_F(Companions, APhaseTimeThatIsChangedInTheEditorGoesIntoTheRunningSimulation) {

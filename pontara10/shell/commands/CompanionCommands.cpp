@@ -24,7 +24,9 @@ public:
     ~SimulationLauncher() override { delete window; }
 
     void actionLoadQuillonExecute() {
-        if (!main.AskSaveChanges(false)) return;
+        // The simulation reads networks alone.
+        const auto isTable = [this] { return HasExtension(main.NetworkFile(), "csv"); };
+        if (!main.AskSaveChanges(isTable()) || isTable()) return;
         if (window && window->isVisible()) {
             window->ComeToFront();
             window->TakeOverFile(main.NetworkFile());
