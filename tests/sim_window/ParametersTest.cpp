@@ -91,6 +91,22 @@ TEST_F(Parameters, IntervalsFollowOneAnotherAndTheRecordedOnesComeLast) {
     EXPECT_EQ(scheduler.mScheduledIntervals[0].randomSeed, -77);
 }
 
+TEST_F(Parameters, WithoutAChangeWhatWasRecordedStays) {
+    Record();
+    Edit(TParamWnd::Intervals, [](TParamWnd&, ParameterGrid& grid) { Go(grid, 2, 3); });
+    EXPECT_TRUE(scheduler.DataAvailable());
+    Edit(TParamWnd::Drivers, [](TParamWnd&, ParameterGrid& grid) { Enter(grid, 3, 1, "9.5"); });
+    EXPECT_FALSE(scheduler.DataAvailable());
+}
+
+TEST_F(Parameters, AnIntervalBeforeTheSeedingSeeds) {
+    Edit(TParamWnd::Intervals, [](TParamWnd& dialog, ParameterGrid& grid) {
+        dialog.AddCmdClick();
+        EXPECT_EQ(RowText(grid, 4), "No|No|Yes||");
+    });
+    EXPECT_EQ(scheduler.nSeedIntvls(), 2);
+}
+
 TEST_F(Parameters, AnIntervalChoosesAmongWhatTheDataFileHolds) {
     PutFile(folder / "VOLUME.CSV",
             "Turning Movement Count\r\n15 Minute Counts\r\nDATE,TIME,INTID,NBT\r\n"

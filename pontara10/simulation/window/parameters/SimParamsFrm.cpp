@@ -148,7 +148,11 @@ void TParamWnd::UpdatePageHeader() {
 }
 
 void TParamWnd::Apply() {
-    if (pageDirty[Vehicles] || pageDirty[Drivers]) {
+    const SimDataSettings data = ChosenData();
+    const bool typesChanged = pageDirty[Vehicles] || pageDirty[Drivers],
+               scheduleChanged = pageDirty[Intervals] || ValuesOf(data) != ValuesOf(scheduler);
+    if (!typesChanged && !scheduleChanged) return; // what has been recorded still holds
+    if (typesChanged) {
         scheduler.gVehicleTypes->Assign(vehTypesCopy);
         if (!scheduler.gVehicleTypes->SaveDriverVehicles())
             AddToSimActivityLog(scheduler.net, "Warning",
@@ -156,14 +160,13 @@ void TParamWnd::Apply() {
         else // with the rows of their table indexes
             scheduler.gVehicleTypes->LoadDriverVehicles(TVehicleTypes::Source::Network);
     }
-    const SimDataSettings data = ChosenData();
     const bool timingData = scheduler.bTimeData || data.bTimeData;
     if (pageDirty[Intervals]) {
         TInterval& first = schedule.mScheduledIntervals[0];
         first.randomSeed = StrToFixed(StoredText(Random->text()), 0, -2147483647);
         first.mIntervalStartCondition = stClear;
     }
-    if (pageDirty[Intervals] || ValuesOf(data) != ValuesOf(scheduler)) {
+    if (scheduleChanged) {
         static_cast<SimDataSettings&>(schedule) = data;
         static_cast<SimSchedule&>(scheduler) = schedule;
         scheduler.SaveIntervals();
@@ -195,6 +198,9 @@ void TParamWnd::AddCmdClick() {
     auto& intervals = schedule.mScheduledIntervals;
     for (int i = schedule.mIntervalsNumber++; i > k; --i) intervals[i] = intervals[i - 1];
     SetIntervalDefaults(intervals[k]);
+    // The recorded ones come last, so one before a seeding interval seeds as well.
+    if (k + 1 < schedule.mIntervalsNumber)
+        intervals[k].mIsRecordIntvl = intervals[k + 1].mIsRecordIntvl;
     IntervalsChanged();
 }
 
