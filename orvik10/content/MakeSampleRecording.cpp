@@ -32,7 +32,6 @@ public:
         while (scheduler.IsSeedingOrRecording()) scheduler.DoWork();
     }
     void Sleep(int) override {}
-    bool Record3d() const override { return true; }
 
 private:
     quillon::TSNetwork net{*this};

@@ -164,9 +164,6 @@ TEST_F(SimWindow, KeysChooseTheSpeed) {
 
 TEST_F(SimWindow, AChangedSplitGoesOnAndAChangedVolumeSeedsAnew) {
     RecordAndStandAt(30);
-    EXPECT_TRUE(window->TakeOverFile(File(".pon")));
-    EXPECT_EQ(Sim().mSchedMode, SCHEDULER_PLAY) << "nothing has changed";
-
     const int vehicles = Sim().GetCountInfo().active;
     Edit([](NetworkBuilder& builder, TCNetwork& edited) {
         edited.NetNode(300)->Plan()->mNaturalCycle += 50; // a sheet has asked for it
@@ -187,6 +184,27 @@ TEST_F(SimWindow, AChangedSplitGoesOnAndAChangedVolumeSeedsAnew) {
     EXPECT_TRUE(Sim().IsSeeding());
     FinishRecording();
     EXPECT_TRUE(Sim().DataAvailable());
+}
+
+TEST_F(SimWindow, ARecordingGoesOnWhenTheEditorHandsOverNothingNew) {
+    while (Sim().GetEndHistTime() < kSeven + 300) window->AppIdle();
+    const auto handOver = [&] {
+        const int32_t recorded = Sim().GetEndHistTime();
+        EXPECT_TRUE(window->TakeOverFile(File(".pon")));
+        EXPECT_EQ(Sim().mSchedMode, SCHEDULER_RECORD);
+        EXPECT_GE(Sim().GetEndHistTime(), recorded);
+    };
+    handOver();
+    Edit([](NetworkBuilder&, TCNetwork& edited) { edited.FileDesc = "Evening"; });
+    handOver();
+    RecordAndStandAt(20);
+    EXPECT_TRUE(Sim().DataAvailable());
+
+    window->TakeOverFile(File(".pon")); // now it takes the name
+    window->SetPlaySpeed(PlaybackBar::kStop);
+    const int32_t shown = Sim().NetworkTime();
+    EXPECT_TRUE(window->TakeOverFile(File(".pon")));
+    EXPECT_EQ(std::pair(Sim().mSchedMode, Sim().NetworkTime()), std::pair(SCHEDULER_IDLE, shown));
 }
 
 TEST_F(SimWindow, WhatCannotBeSimulatedLeavesAnEmptyWindowThatStillAnswers) {
@@ -470,6 +488,7 @@ TEST_F(SimWindow, TheViewerGetsTheNetworkOnceItsGraphicsAreRecorded) {
     FinishRecording();
     Trigger("dxbOrvik");
     EXPECT_EQ(handed, "1123 " + File(".pon").string());
+    EXPECT_THAT(LastLogLine(), HasSubstr("3D Graphics file not found.")) << "nothing since";
 
     InNextDialog<TRecordMult>([](TRecordMult& dialog) { dialog.numRUns->SetValue(2); });
     Trigger("dxbRuns");
@@ -477,6 +496,17 @@ TEST_F(SimWindow, TheViewerGetsTheNetworkOnceItsGraphicsAreRecorded) {
     Bar().onRun(2);
     Trigger("dxbOrvik");
     EXPECT_EQ(handed, "1123 " + File("-2.s3d").string());
+
+    Trigger("dxbRecord3d");
+    Edit([](NetworkBuilder& builder, TCNetwork&) {
+        builder.Approach(300, "NB").GetLaneGroup(LN_THRU)->mLaneGroupVolume = 555;
+    });
+    prompts.answers = {{mrYes}}; // the history is made anew
+    window->TakeOverFile(File(".pon"));
+    FinishRecording();
+    Trigger("dxbOrvik");
+    EXPECT_EQ(handed, "1123 " + File(".pon").string());
+    EXPECT_THAT(LastLogLine(), HasSubstr("former state of the network"));
 }
 
 TEST_F(SimWindow, TheViewerFindsTheAerialPictureOfAProtectedStudy) {

@@ -328,14 +328,13 @@ TEST_F(History, AProtectedStudyIsPlayedAndRecordedAnewElsewhere) {
         const ProtectedFolder study(folder.path, what);
         Open();
         EXPECT_TRUE(scheduler.DataAvailable());
-        EXPECT_EQ(scheduler.m3DHistoryManager.GetNumSlices(), 21);
         scheduler.SeekSchedulerTime(OFFSET_FROM_START_TIME, 50);
 
         prompts.answers = {{mrYes}, {mrOk}, {mrYes}}; // each file anew; the folder's message once
         Record();
         EXPECT_EQ(prompts.answers.size(), 0);
         EXPECT_TRUE(scheduler.DataAvailable());
-        EXPECT_EQ(scheduler.m3DHistoryManager.HistoryFileName(), elsewhere / "net.s3d");
+        EXPECT_TRUE(exists(elsewhere / "net.s3d"));
         scheduler.SetForNoFile();
         scheduler.mDivertedHistories.clear();
         EXPECT_TRUE(study.IsAsItWas());

@@ -240,6 +240,55 @@ TEST_F(Scheduler, RecordingAgainWritesTheSameFileForTheViewer) {
     EXPECT_TRUE(FileContent(File(".s3d")) == first);
 }
 
+TEST_F(Scheduler, A3dRecordingStaysAsItIsUntilTheNextOneBegins) {
+    BuildCrossing();
+    Schedule(20, 20);
+    scheduler.mToRecord3d = true;
+    Record();
+    const std::string recorded = FileContent(File(".s3d"));
+    const auto withoutHistory = [this] {
+        scheduler.SetForNoFile();
+        std::filesystem::remove(File(".hst"));
+        Open();
+    };
+    const struct {
+        const char* what;
+        bool with3d;
+        std::function<void()> act;
+    } cases[] = {{"recorded again", false, [this] { Record(); }},
+                 {"erased", false, [this] { scheduler.Erase(); }},
+                 {"opened without its history", false, withoutHistory},
+                 {"seeding broken off", true,
+                  [this] {
+                      scheduler.SeedNetwork();
+                      scheduler.DoWork();
+                      scheduler.StopScheduler();
+                  }},
+                 {"another schedule, and no new file wanted", true, [this] {
+                      Schedule(20, 30);
+                      prompts.answers = {{mrNo}};
+                      Record();
+                      EXPECT_TRUE(scheduler.DataAvailable());
+                      EXPECT_FALSE(scheduler.mToRecord3d);
+                  }}};
+    for (const auto& [what, with3d, act] : cases) {
+        scheduler.mToRecord3d = with3d;
+        act();
+        EXPECT_TRUE(FileContent(File(".s3d")) == recorded) << what;
+    }
+    EXPECT_EQ(prompts.answers.size(), 0);
+
+    scheduler.mToRecord3d = true;
+    scheduler.RecordMultiple(1, 2);
+    Finish();
+    std::filesystem::remove(File("-2.s3d"));
+    const std::string own = FileContent(File(".s3d"));
+    scheduler.mHistoryManager.OpenHistoryFile(SIM_READ_FILE, File("-2.hst"));
+    Record();
+    EXPECT_TRUE(exists(File("-2.s3d")));
+    EXPECT_TRUE(FileContent(File(".s3d")) == own);
+}
+
 TEST_F(Scheduler, RunsSideBySideEqualThoseMadeOneAfterTheOther) {
     BuildCrossing();
     Schedule(20, 40);

@@ -82,7 +82,6 @@ public:
     }
     uint32_t TickCount() const override { return clock += clockStep; }
     void Sleep(int) override {}
-    bool Record3d() const override { return scheduler.mToRecord3d; }
 
     static constexpr int32_t kSeven = 252000;
     mutable uint32_t clock = 0xFFFFF000; // about to wrap round

@@ -39,6 +39,7 @@ protected:
     // The records that `write` adds to a slice of a history
     std::vector<uint8_t> Written(const std::function<void(TTrafHistoryManager&)>& write) {
         TTrafHistoryManager& history = scheduler.m3DHistoryManager;
+        if (!history.IsWritable()) history.OpenHistoryFile(SIM_WRITE_FILE);
         history.SetStartTime(kSeven);
         history.StartSlice();
         write(history);

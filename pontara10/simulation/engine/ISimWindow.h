@@ -56,7 +56,6 @@ public:
     }
     virtual void ReleaseTrajectoryButton() {}
     virtual bool ContinuousPlay() const { return false; }
-    virtual bool Record3d() const { return false; }
 
     // While a video is recorded, playback advances one frame a step instead of following the clock.
     virtual bool VideoIsRecording() const { return false; }

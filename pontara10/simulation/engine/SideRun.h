@@ -28,7 +28,6 @@ private:
     void Record(const std::stop_token& stop);
     void Log(const std::string& kind, const std::string& text) override;
     void UpdateStatus() override;
-    bool Record3d() const override { return scheduler.mToRecord3d; }
 
     std::vector<std::pair<std::string, std::string>> said;
     mutable std::mutex guard;

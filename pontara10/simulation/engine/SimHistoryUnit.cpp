@@ -225,6 +225,7 @@ void T3dHistoryManager::writeExtras(std::ostream& file, THistoryInfo& header) {
         sim.gSimTerrain.MakeNetworkScene(streets, false);
     }
     TSNetwork& net = sim.net;
+    header.netChkSum = net.GetCheckSum(); // whatever it was seeded with
     net.FindExts();
     header.metric = net.mIsMetric != 0;
     header.extents = {MulChk(net.mNetMinX, 10), MulChk(net.mNetMaxY, 10), MulChk(net.mNetMaxX, 10),

@@ -71,7 +71,6 @@ public:
     bool HistoryFileIsOpened() const { return mHistoryFileStream.is_open(); }
     bool IsWritable() const { return HistoryFileIsOpened() && !bReadOnly; }
     bool IsOnlyRead() const { return HistoryFileIsOpened() && bReadOnly; }
-    bool IsProtected() const; // the file can be read, yet not written
     void SwitchHistToReadOnlyMode(bool readOnly);
     void FlushFile();
     void CloseHistoryFile();

@@ -124,10 +124,9 @@ bool THistoryManager::OpenHistoryFile(SIM_FileMode mode, const fs::path& name, i
         throw EFileOpenError("No network file is opened");
     }
     const int recordedRun = scheduler.bRecordingMultiple ? scheduler.mCurRunIndex : 0;
-    OpenFile(
-        mode,
-        PlaceOf(MakeHistoryFileName(name.empty() ? sim.net.NetworkFileName : name, recordedRun)),
-        run);
+    const fs::path file = name.empty() ? MakeHistoryFileName(sim.net.NetworkFileName, recordedRun)
+                                       : MakeHistoryFileName(name, 0);
+    OpenFile(mode, PlaceOf(file), run);
     return true;
 }
 
@@ -138,10 +137,6 @@ void THistoryManager::SwitchHistToReadOnlyMode(bool readOnly) {
     }
     if (readOnly == bReadOnly && HistoryFileIsOpened()) return;
     OpenFile(readOnly ? SIM_READ_FILE : SIM_WRITE_FILE, mHistoryFileName, 0);
-}
-
-bool THistoryManager::IsProtected() const {
-    return !mHistoryFileName.empty() && !MayWrite(mHistoryFileName);
 }
 
 void THistoryManager::OpenFile(SIM_FileMode mode, fs::path name, int run) {

@@ -62,7 +62,6 @@ uint32_t TScheduler::CheckSum() const {
 void TScheduler::FlushHistory(const TSNetwork& cleared) {
     if (&cleared != &net) return;
     if (IsSeeded()) mHistoryManager.FlushFile();
-    if (m3DHistoryManager.GetNumSlices() > 1) m3DHistoryManager.FlushFile();
 }
 
 TDataAcc& TScheduler::DataAccess() {
@@ -274,10 +273,11 @@ void TScheduler::EndSeeding() {
     SetSchedMode(SCHEDULER_RECORD);
     ShowStatus("Recording", ScheduledFinishTime());
     if (RepaintDue()) PaintDynamic(100);
+    m3DHistoryManager.SetStartTime(GetStartHistTime());
     WriteSlices(true);
     mSchedState -= SHED_STATE_SEEDING;
     mHistoryManager.mHistoryManagerState += HIST_STATE_SEEDED;
-    if (window.Record3d()) m3DHistoryManager.mHistoryManagerState += HIST_STATE_SEEDED;
+    m3DHistoryManager.mHistoryManagerState += HIST_STATE_SEEDED;
     if (!IsRealTime() && !GoOnFrom(FirstRecordTime())) return; // as every later recording does
     SetInitialPlayTicks();
 }
@@ -311,7 +311,6 @@ bool TScheduler::StartNextRun() {
     EndSeveralRuns();
     window.FillRunCombo();
     mHistoryManager.OpenHistoryFile(SIM_READ_FILE);
-    m3DHistoryManager.OpenHistoryFile(SIM_READ_FILE);
     if (DataAvailable()) return false;
     StartRecordMode();
     return true;

@@ -122,6 +122,7 @@ public:
     void ClearCountInfo() { mSchedulerCountInfo = {.curTime = NetworkTime()}; }
     void NewMinCountInfo() { mSchedulerCountInfo.enteredMin = mSchedulerCountInfo.exitedMin = 0; }
     TCountInfo GetCountInfo();
+    int OpenRunIndex() const; // of several runs; 0 for the network's own
 
     TSNetwork& net;
     TTrafHistoryManager mHistoryManager;
@@ -191,19 +192,16 @@ private:
     bool PrepareToRecord();
     bool PrepareToGoOn();
     void SetTime(int32_t time);
-    void RestartHistories();
+    void RestartHistory();
     void StartRun();
     void OpenRun();
     void StartSideRuns();
     void EndSeveralRuns();
     void CloseHistories();
-    bool Writes3d() const;
+    void MakeHistoryWritable();
     void MakeHistoriesWritable();
     bool MakeHistoriesReadOnly();
     void TruncateHistories(int32_t time);
-    void CopyStateTo3d() {
-        m3DHistoryManager.mHistoryManagerState = mHistoryManager.mHistoryManagerState;
-    }
 
     // _Tick.cpp
     bool StartIntervalAtTime();

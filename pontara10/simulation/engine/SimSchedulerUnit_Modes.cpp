@@ -18,31 +18,39 @@ int64_t CopiesThatMemoryHolds() {
     return FreeMemory() / std::max<int64_t>(UsedMemory(), 1);
 }
 
-bool IsStale(const THistoryManager& history) {
-    return history.mHistoryManagerState.Has(ivSeedDirty) ||
-           !history.mHistoryManagerState.Has(HIST_STATE_SEEDED);
-}
-
 } // namespace
 
 // ---- both histories ----
 
-// A 3D recording that somebody has protected is no hindrance while none is made.
-bool TScheduler::Writes3d() const {
-    return mToRecord3d || !m3DHistoryManager.IsProtected();
+int TScheduler::OpenRunIndex() const {
+    return bRecordingMultiple ? mCurRunIndex
+                              : mHistoryManager.RunOf(mHistoryManager.HistoryFileName());
 }
 
-void TScheduler::MakeHistoriesWritable() {
+void TScheduler::MakeHistoryWritable() {
     window.StopDazUzor();
     mHistoryManager.SwitchHistToReadOnlyMode(false);
-    if (Writes3d()) m3DHistoryManager.SwitchHistToReadOnlyMode(false);
+}
+
+// The 3D graphics file is open only while one is recorded; at any other time the last one stays as
+// it is. A user who wants it left alone now records without.
+void TScheduler::MakeHistoriesWritable() {
+    MakeHistoryWritable();
+    if (!mToRecord3d || m3DHistoryManager.IsWritable()) return;
+    try {
+        m3DHistoryManager.OpenHistoryFile(SIM_WRITE_FILE, m3DHistoryManager.MakeHistoryFileName(
+                                                              net.NetworkFileName, OpenRunIndex()));
+    } catch (const EFileOpenError& error) {
+        context.Log("Warning", error.Message);
+        mToRecord3d = false;
+    }
 }
 
 // This finishes the files. False when the disk had no room for that.
 bool TScheduler::MakeHistoriesReadOnly() {
     try {
         mHistoryManager.SwitchHistToReadOnlyMode(true);
-        m3DHistoryManager.SwitchHistToReadOnlyMode(true);
+        m3DHistoryManager.CloseHistoryFile();
         return true;
     } catch (const EHistoryWriteError& error) {
         AbortRun("Warning", error.Message);
@@ -52,7 +60,8 @@ bool TScheduler::MakeHistoriesReadOnly() {
 
 void TScheduler::TruncateHistories(int32_t time) {
     mHistoryManager.Truncate(time);
-    // it may have been switched off
+    if (!m3DHistoryManager.IsWritable()) return;
+    // it may have been switched off for a while
     m3DHistoryManager.Truncate(std::min(time, m3DHistoryManager.LastSliceTime()));
 }
 
@@ -62,16 +71,14 @@ void TScheduler::CloseHistories() {
     CloseTrajectoryRecording();
 }
 
-// The traffic as it stands becomes their first and only slice; the next recording seeds anew.
-void TScheduler::RestartHistories() {
-    MakeHistoriesWritable();
+// The traffic as it stands becomes its first and only slice; the next recording seeds anew.
+void TScheduler::RestartHistory() {
+    MakeHistoryWritable();
     mHistoryManager.SetStartTime(NetworkTime());
-    m3DHistoryManager.SetStartTime(NetworkTime());
     mHistoryManager.mHistoryManagerState -= ivReportReady;
     mHistoryManager.mHistoryManagerState += ivSeedDirty;
-    CopyStateTo3d();
     mCurSimulationInterval = mSeedIntervalsNumber;
-    WriteSlices(true);
+    WriteHistorySlice(mHistoryManager, false);
 }
 
 void TScheduler::SetTime(int32_t time) {
@@ -99,7 +106,6 @@ void TScheduler::MakeNetwork() {
     SetSchedMode(SCHEDULER_IDLE); // for the new controllers
     net.SetCheckSum();
     mHistoryManager.OpenHistoryFile(SIM_READ_FILE);
-    m3DHistoryManager.OpenHistoryFile(SIM_READ_FILE);
 }
 
 void TScheduler::CopyFrom(const TScheduler& other) {
@@ -121,7 +127,7 @@ void TScheduler::UpdateNetwork() {
     net.SetCheckSum();
     net.seedChkSum = seededWith;
     SetTime(FirstRecordTime());
-    RestartHistories();
+    RestartHistory();
     EndSeveralRuns();
     window.DisplayPlayTime(NetworkTime());
     SeedReason(srFileChanged);
@@ -130,8 +136,8 @@ void TScheduler::UpdateNetwork() {
 
 void TScheduler::ChangeCIConfig(const TCICOnfig& config) {
     try {
-        MakeHistoriesWritable();            // while they fit: the settings decide their version
-    } catch (const EFileOpenError& error) { // the user wants a file left alone
+        MakeHistoryWritable();              // while it fits: the settings decide its version
+    } catch (const EFileOpenError& error) { // the user wants it left alone
         context.Log("Warning", error.Message);
         mHistoryManager.OpenHistoryFile(SIM_READ_FILE);
         return;
@@ -152,7 +158,6 @@ void TScheduler::SetForNoFile() {
     ClearTerrain(ScheduleStartTime());
     SetSchedMode(SCHEDULER_IDLE);
     mHistoryManager.mHistoryManagerState += HIST_STATE_SEEDED;
-    if (mToRecord3d) CopyStateTo3d();
     window.DisplaySpeed();
 }
 
@@ -262,10 +267,9 @@ void TScheduler::SeekTo(int32_t time) {
 // ---- recording ----
 
 void TScheduler::SeedNetwork() {
-    mHistoryManager.mHistoryManagerState = m3DHistoryManager.mHistoryManagerState = {};
+    mHistoryManager.mHistoryManagerState = {};
     MakeHistoriesWritable();
     mHistoryManager.SetStartTime(FirstRecordTime());
-    m3DHistoryManager.SetStartTime(FirstRecordTime());
     mSchedState += SHED_STATE_SEEDING;
     mCurSimulationInterval = 0;
     ClearVehs();
@@ -282,19 +286,14 @@ void TScheduler::SeedNetwork() {
 bool TScheduler::PrepareToRecord() {
     if (NetworkTime() >= ScheduledFinishTime()) return false;
     mCurSimulationInterval = std::min(mCurSimulationInterval, mIntervalsNumber - 1);
-    if (GetStartHistTime() > ScheduledFinishTime() || GetEndHistTime() < FirstRecordTime()) {
+    if (GetStartHistTime() > ScheduledFinishTime() || GetEndHistTime() < FirstRecordTime())
         mHistoryManager.mHistoryManagerState += ivSeedDirtyData;
-        CopyStateTo3d();
-    }
-    const bool dirty = mHistoryManager.mHistoryManagerState.Has(ivSeedDirtyData);
-    const bool dirty3d = mToRecord3d && m3DHistoryManager.mHistoryManagerState.Has(ivSeedDirtyData);
-    if (dirty || dirty3d) {
+    if (mHistoryManager.mHistoryManagerState.Has(ivSeedDirtyData)) {
         if (DontAskMessageDlg(
                 "Network must be reseeded before recording.  Do you wish to continue?",
                 mtInformation, mbOK | mbCancel, "SeedRecord") != mrOk)
             return false;
-        if (dirty) SeedReason(srSeedDirty);
-        if (dirty3d) SeedReason(sr3dSeedDirty);
+        SeedReason(srSeedDirty);
         SeedNetwork();
     } else if (!IsSeeded()) {
         SeedReason(srSeedDirty);
@@ -326,7 +325,7 @@ void TScheduler::StartPlayAndRecordMode(int tickSpd) {
     if (!PrepareToRecord()) return;
     MakeHistoriesWritable();
     mHistoryManager.mHistoryManagerState -= ivReportReady;
-    CopyStateTo3d();
+    m3DHistoryManager.mHistoryManagerState -= ivReportReady;
     SetSchedMode(SCHEDULER_PLAY_REC);
     if (!IsSeeding() && IsSeeded()) {
         mCurSimulationInterval = std::max(IntervalAt(NetworkTime()), mSeedIntervalsNumber);
@@ -343,15 +342,13 @@ void TScheduler::StartRecordMode() {
     const std::filesystem::path name = mHistoryManager.HistoryFileName();
     try {
         mHistoryManager.OpenHistoryFile(SIM_WRITE_FILE, name);
-        if (Writes3d()) m3DHistoryManager.OpenHistoryFile(SIM_WRITE_FILE);
     } catch (const EFileOpenError&) {
         mHistoryManager.OpenHistoryFile(SIM_READ_FILE, name);
         return;
     }
-    if (IsRealTime()) { // such a run is never used again
-        mHistoryManager.mHistoryManagerState += ivSeedDirty;
-        m3DHistoryManager.mHistoryManagerState += ivSeedDirty;
-    }
+    MakeHistoriesWritable();
+    // such a run is never used again
+    if (IsRealTime()) mHistoryManager.mHistoryManagerState += ivSeedDirty;
     if (NeedsReseeding() || !ReplaySeeding()) SeedNetwork();
     SetSchedMode(SCHEDULER_RECORD);
     SetInitialPlayTicks();
@@ -359,8 +356,11 @@ void TScheduler::StartRecordMode() {
 
 bool TScheduler::NeedsReseeding() {
     sSeedReasons reasons;
-    if (IsStale(mHistoryManager) || GetStartHistTime() != FirstRecordTime()) reasons += srSeedDirty;
-    if (mToRecord3d && IsStale(m3DHistoryManager)) reasons += sr3dSeedDirty;
+    if (!IsSeeded() || mHistoryManager.mHistoryManagerState.Has(ivSeedDirty) ||
+        GetStartHistTime() != FirstRecordTime())
+        reasons += srSeedDirty;
+    if (mToRecord3d && !m3DHistoryManager.mHistoryManagerState.Has(HIST_STATE_SEEDED))
+        reasons += sr3dSeedDirty;
     if (bTimeData) reasons += srTimeData;
     sdReason += reasons;
     return !reasons.Empty();
@@ -409,8 +409,9 @@ void TScheduler::StartRun() {
 
 void TScheduler::OpenRun() {
     try {
+        m3DHistoryManager.CloseHistoryFile();
         mHistoryManager.OpenHistoryFile(SIM_WRITE_FILE);
-        if (mToRecord3d) m3DHistoryManager.OpenHistoryFile(SIM_WRITE_FILE);
+        MakeHistoriesWritable();
     } catch (const EFileOpenError&) {
         EndSeveralRuns();
         throw;
@@ -446,7 +447,7 @@ void TScheduler::Erase() {
     SetTime(FirstRecordTime());
     if (IsSeeded()) SeekHistory(GetStartHistTime());
     SetNetworkTime(FirstRecordTime()); // of a schedule that may have changed
-    RestartHistories();
+    RestartHistory();
     mSchedState -= kWhenDone;
     MakeHistoriesReadOnly();
     PaintDynamic(100);

@@ -44,7 +44,7 @@ TQL7FrameWnd::TQL7FrameWnd()
     SetLeastSize(*this, {805, 500});
     resize(QSize(1280, 800).boundedTo(screen()->availableSize()));
     mContinuousPlay = Settings().ReadBool(kOptionsSection, "Continuous", true);
-    scheduler.mToRecord3d = mRecord3dMenuIsOn = Settings().ReadBool(kOptionsSection, "Record3D");
+    scheduler.mToRecord3d = Settings().ReadBool(kOptionsSection, "Record3D");
 
     BuildCommands();
     BuildRibbon();
@@ -180,7 +180,6 @@ void TQL7FrameWnd::FormClose() {
     StopRecordingClick();
     scheduler.StopScheduler(); // finishes a video, too
     scheduler.mHistoryManager.CloseHistoryFile();
-    scheduler.m3DHistoryManager.CloseHistoryFile();
     scheduler.CloseTrajectoryRecording();
     DropNetwork();
     CloseErrorList();

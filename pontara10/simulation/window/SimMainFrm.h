@@ -1,4 +1,5 @@
 #pragma once
+#include "FileStamp.h"
 #include "KeyCodes.h"
 #include "ProgramMessages.h"
 #include "RecentDocuments.h"
@@ -86,7 +87,6 @@ public:
     OldRuns AskToDeleteRuns(const std::vector<std::filesystem::path>& names) override;
     void ReleaseTrajectoryButton() override;
     bool ContinuousPlay() const override { return mContinuousPlay; }
-    bool Record3d() const override { return mRecord3dMenuIsOn; }
     bool VideoIsRecording() const override;
     int VideoFramePeriodMillis() const override;
     double VideoRecordSpeed() const override;
@@ -151,7 +151,10 @@ private:
 
     // Files
     bool IsOpenElsewhere(const std::filesystem::path& file) const;
-    bool CanGoOnWith(const std::filesystem::path& file);
+    bool IsOpen(const std::filesystem::path& file) const;
+    bool ReadEdited(const std::filesystem::path& file, TSNetwork& edited) const;
+    bool IsUpToDate(const std::filesystem::path& file) const;
+    bool CanGoOnWith(const std::filesystem::path& file) const;
     bool UpdateSimulation(TQuillonErrorCheck& check);
     bool BuildSimulation(TQuillonErrorCheck& check);
     void BeginWithHistory();
@@ -230,12 +233,13 @@ private:
     int holds = 0;
     bool bDisablePaint = true;
     bool viewIsOfNetwork = false; // not still that of the one before
-    bool mContinuousPlay = true, mRecord3dMenuIsOn = false;
+    bool mContinuousPlay = true;
     int32_t dispTime = 0;
     int32_t lastVideoFrameTick = 0;
     int wheelTurned = 0;
     StaticGraphic pending; // until the recording ends
 
+    FileStamp mFileStamp; // of the network's file, as it was read
     TSNetwork mQuillonFrameNet{*this};
     TScheduler scheduler{mQuillonFrameNet, *this};
     SimMap map{*MapPanel1, scheduler};

@@ -234,7 +234,7 @@ void TQL7FrameWnd::UpdateCommands() {
     Item("dxbHand")->SetDown(mouse == lsPan || mouse == lsPanDrag);
     Item("dxbZoomWin")->SetDown(mouse == lsZoomBox1 || mouse == lsZoomBox2);
     Item("dxbContinuous")->SetDown(mContinuousPlay);
-    Item("dxbRecord3d")->SetDown(mRecord3dMenuIsOn);
+    Item("dxbRecord3d")->SetDown(scheduler.mToRecord3d);
     Item("dxbSSAM")->SetDown(scheduler.mWriteVehTrajectoryFile);
     ShowVideoButton();
 }

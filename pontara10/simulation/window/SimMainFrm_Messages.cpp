@@ -11,12 +11,13 @@ namespace {
 // to this window: work a little; to the older viewer: let go of the history
 constexpr int kIdleMessage = 1124;
 
-// As long as a network is open, an empty file stands beside it.
-bool HoldsRecording(const std::filesystem::path& graphics) {
+std::optional<THistoryInfo> RecordingIn(const std::filesystem::path& graphics) {
     try {
         std::ifstream file(graphics, std::ios::binary);
-        return ReadHistoryHeader(file).slicesStored > 1;
-    } catch (const EInOutError&) { return false; }
+        if (const THistoryInfo header = ReadHistoryHeader(file); header.slicesStored > 1)
+            return header;
+    } catch (const EInOutError&) {} // there is none
+    return std::nullopt;
 }
 
 } // namespace
@@ -37,9 +38,12 @@ bool TQL7FrameWnd::TakeOverFile(const std::filesystem::path& file) {
     }
     const Hold hold(*this);
     ComeToFront();
+    if (IsUpToDate(file)) return true;
     OpenNetworkFile(file, Update::QuickIfPossible);
-    const bool seeded = scheduler.mHistoryManager.mHistoryManagerState.Has(HIST_STATE_SEEDED);
-    if (scheduler.mFileIsReady && seeded && !scheduler.DataAvailable()) SyncPlayClick();
+    const THistoryManager& history = scheduler.mHistoryManager;
+    const bool hasOnlyBegun =
+        history.mHistoryManagerState.Has(HIST_STATE_SEEDED) && history.GetNumSlices() == 1;
+    if (scheduler.mFileIsReady && hasOnlyBegun) SyncPlayClick();
     return true;
 }
 
@@ -54,13 +58,17 @@ void TQL7FrameWnd::DazUzorClick() {
     const std::filesystem::path network = mQuillonFrameNet.NetworkFileName;
     if (network.empty())
         return Log("Quillon", "Please create a simulation before launching Orvik.");
-    const int run = scheduler.mHistoryManager.RunOf(scheduler.mHistoryManager.HistoryFileName());
+    const int run = scheduler.OpenRunIndex();
     const std::filesystem::path graphics = scheduler.m3DHistoryManager.PlaceOf(
         scheduler.m3DHistoryManager.MakeHistoryFileName(network, run));
-    if (!HoldsRecording(graphics))
+    const std::optional<THistoryInfo> recording = RecordingIn(graphics);
+    if (!recording)
         return Log("Orvik",
                    "3D Graphics file not found. Switch on \"Record 3D File\" and record the "
                    "simulation to generate it.");
+    if (recording->netChkSum != mQuillonFrameNet.GetCheckSum())
+        Log("Orvik", "The 3D recording is of a former state of the network. Switch on \"Record 3D "
+                     "File\" and record the simulation to renew it.");
 
     // It looks for the aerial picture's place beside them.
     if (graphics.parent_path() != network.parent_path()) {

@@ -43,6 +43,7 @@ void TQL7FrameWnd::OpenNetworkFile(const fs::path& file, Update update) {
     map.Clear();
     scheduler.clearSeedReason();
 
+    mFileStamp = FileStamp(file);
     if (file.empty() || mQuillonFrameNet.LoadSNetworkFile(file) == 0) return;
     scheduler.gVehicleTypes->SetupConsts();
     UpdateFrameCaption();
@@ -67,14 +68,34 @@ bool TQL7FrameWnd::IsOpenElsewhere(const fs::path& file) const {
            FindWindowByTitle(TitleFor(file.string()));
 }
 
-// Whether the file has changed, and only in what the running simulation can take over. Under
-// another name it needs a history of its own.
-bool TQL7FrameWnd::CanGoOnWith(const fs::path& file) {
-    if (!scheduler.mFileIsReady || file != mQuillonFrameNet.NetworkFileName) return false;
-    TSNetwork edited;
-    if (edited.LoadSNetworkFile(file) == 0 || !mQuillonFrameNet.AllowQuick(edited)) return false;
+bool TQL7FrameWnd::IsOpen(const fs::path& file) const {
+    return scheduler.mFileIsReady && file == mQuillonFrameNet.NetworkFileName;
+}
+
+// As the file is now, for a run with the same inputs
+bool TQL7FrameWnd::ReadEdited(const fs::path& file, TSNetwork& edited) const {
+    if (edited.LoadSNetworkFile(file) == 0) return false;
     edited.inputs = mQuillonFrameNet.inputs;
     edited.SetCheckSum();
+    return true;
+}
+
+// Whether the file has nothing new. A recording that is not complete would be lost with another
+// start, so it doesn't stop for what it doesn't depend on, such as a street's name.
+bool TQL7FrameWnd::IsUpToDate(const fs::path& file) const {
+    if (!IsOpen(file)) return false;
+    if (!mFileStamp.IsReplaced(file)) return true;
+    TSNetwork edited;
+    return !scheduler.DataAvailable() && ReadEdited(file, edited) &&
+           edited.GetCheckSum() == mQuillonFrameNet.GetCheckSum();
+}
+
+// Whether the file has changed, and only in what the running simulation can take over. Under
+// another name it needs a history of its own.
+bool TQL7FrameWnd::CanGoOnWith(const fs::path& file) const {
+    TSNetwork edited;
+    if (!IsOpen(file) || !ReadEdited(file, edited) || !mQuillonFrameNet.AllowQuick(edited))
+        return false;
     const sHistState state = scheduler.mHistoryManager.mHistoryManagerState.Without(ivReportReady);
     return edited.GetCheckSum() != mQuillonFrameNet.GetCheckSum() ||
            state != sHistState(HIST_STATE_SEEDED);

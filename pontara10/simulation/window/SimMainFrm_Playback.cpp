@@ -88,11 +88,9 @@ void TQL7FrameWnd::EraseBtnClick() {
 void TQL7FrameWnd::CutRecording() {
     if (scheduler.IsSeedingOrRecording()) return;
     scheduler.StopScheduler();
-    for (THistoryManager* history : std::initializer_list<THistoryManager*>{
-             &scheduler.mHistoryManager, &scheduler.m3DHistoryManager}) {
-        history->SwitchHistToReadOnlyMode(false);
-        history->Truncate(std::min(scheduler.NetworkTime(), history->LastSliceTime()));
-    }
+    TTrafHistoryManager& history = scheduler.mHistoryManager;
+    history.SwitchHistToReadOnlyMode(false);
+    history.Truncate(std::min(scheduler.NetworkTime(), history.LastSliceTime()));
     scheduler.mCurSimulationInterval = scheduler.nSeedIntvls();
     scheduler.PaintDynamic(100);
     FrameAdvClick();

@@ -124,13 +124,13 @@ double TQL7FrameWnd::VideoRecordSpeed() const {
 // ---- what a recording writes beside its history ----
 
 void TQL7FrameWnd::Record3dClick() {
-    mRecord3dMenuIsOn =
-        !mRecord3dMenuIsOn &&
+    const bool wanted =
+        !scheduler.mToRecord3d &&
         Prompts().Message({"A large 3D file will be created during simulation recording. Continue?",
                            mtConfirmation, mbYes | mbNo, kMessageCaption}) == mrYes;
     scheduler.StopScheduler();
-    scheduler.mToRecord3d = mRecord3dMenuIsOn;
-    Settings().WriteBool(kOptionsSection, "Record3D", mRecord3dMenuIsOn);
+    scheduler.mToRecord3d = wanted;
+    Settings().WriteBool(kOptionsSection, "Record3D", wanted);
 }
 
 void TQL7FrameWnd::SSAMExportClick() {
