@@ -244,25 +244,31 @@ void TCLaneGroup::MoveTo(TCApproach& owner) {
 
 namespace {
 
-// Sums and comparisons of ranges of a stored block, the end excluded.
-uint32_t RangeSum(std::span<const std::byte> block, int from, int to) {
-    return static_cast<uint32_t>(BlockCheckSum(block.data() + from, block.data() + to));
-}
-bool SameRange(std::span<const std::byte> a, std::span<const std::byte> b, int from, int to) {
-    return !BlockDiffers(a.data() + from, a.data() + to, b.data() + from);
-}
+// A recorded run depends on these fields, from the first up to the last, which is excluded.
+constexpr ObjClasses::ByteRange kCheckSum[] = {
+    {offsetof(LaneGroupBlock, mLaneGroupNodeId), offsetof(LaneGroupBlock, mLaneGroupDelay)},
+    {offsetof(LaneGroupBlock, lostTime10), sizeof(LaneGroupBlock)}};
+// When one of these has changed, a running simulation begins anew.
+constexpr ObjClasses::ByteRange kQuick[] = {
+    {offsetof(LaneGroupBlock, mLaneGroupNodeId), offsetof(LaneGroupBlock, mBusStops)},
+    {offsetof(LaneGroupBlock, mAssignedSharedVolumes), offsetof(LaneGroupBlock, mFfLT1000)},
+    {offsetof(LaneGroupBlock, mLaneGroupAlignment), offsetof(LaneGroupBlock, futureUse)}};
 
 } // namespace
 
 uint32_t TCLaneGroup::CheckSum() const {
-    const auto block = Bytes();
-    return RangeSum(block, 4, 96) + RangeSum(block, 114, 640);
+    const std::byte* block = Bytes().data();
+    uint32_t sum = 0;
+    for (const auto [from, to] : kCheckSum)
+        sum += static_cast<uint32_t>(BlockCheckSum(block + from, block + to));
+    return sum;
 }
 
 bool TCLaneGroup::AllowQuick(const TCLaneGroup& other) const {
-    const auto own = Bytes(), others = other.Bytes();
-    return SameRange(own, others, 4, 26) && SameRange(own, others, 46, 72) &&
-           SameRange(own, others, 288, 612);
+    const std::byte *own = Bytes().data(), *others = other.Bytes().data();
+    return std::ranges::none_of(kQuick, [&](ObjClasses::ByteRange range) {
+        return BlockDiffers(own + range.from, own + range.to, others + range.from);
+    });
 }
 
 void TCLaneGroup::UpdateToVer7() {

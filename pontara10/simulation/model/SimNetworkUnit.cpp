@@ -20,10 +20,11 @@ const ObjClasses& SimulationClasses() {
         own.make[OT_SIGNAL] = MakeObject<TQuillonSSignal>;
         own.make[OT_PHASE] = MakeObject<TQuillonSPhase>;
         own.make[OT_TIME_PLAN] = MakeObject<TQuillonSTimePlan>;
-        // The simulation knows an approach's first 520 bytes, and none of the fields that came with
-        // the HCM's 6th edition.
-        own.approachCheckSum[1].to = 520;
-        own.approachQuick[1].to = offsetof(ApproachBlock, mHCM6thBaySegmentLength);
+        // A recorded run depends on all of an approach but its last four reserved bytes. The fields
+        // that came with the HCM's 6th edition don't make a running simulation begin anew.
+        own.approachCheckSum[1] = {offsetof(ApproachBlock, appHeadway), sizeof(ApproachBlock) - 4};
+        own.approachQuick[1] = {offsetof(ApproachBlock, mStorageLength),
+                                offsetof(ApproachBlock, mHCM6thBaySegmentLength)};
         return own;
     }();
     return classes;
