@@ -24,7 +24,8 @@ bool ManualRoute::FollowStreet(int node) {
     });
     for (const int first : next) {
         RouteList way = FRtNodes;
-        for (int at = first; at != 0 && std::ranges::count(way, at) == 0;
+        const auto street = way | std::views::drop(FRtNodes.size()); // which may cross the route
+        for (int at = first; at != 0 && std::ranges::count(street, at) == 0;
              at = dmTIA.PossMove.StraightOn(way.end()[-2], way.back())) {
             way.push_back(at);
             if (at != node) continue;

@@ -153,6 +153,17 @@ TEST_F(Routes, DrawnByHandStayAsLongAsTheyCanBeDriven) {
     EXPECT_THAT(dm.RoutePath(routes[2].RouteID), ElementsAre(13, 3, 4, 2, 5, 20));
 }
 
+TEST_F(Routes, DrawnByHandMayGoRoundABlock) {
+    const int mall = Mall();
+    RouteDetails byHand = dm.Routes(mall).front();
+    byHand.Define = true;
+    dm.UpdateRoute(byHand);
+    const RouteList drawn = {11, 1, 2, 4, 3, 1, 2, 5, 20};
+    dm.StoreRoutePath(byHand, drawn);
+    EXPECT_THAT(Trips(mall).DoCalcRoutes(silent), IsEmpty());
+    EXPECT_EQ(dm.RoutePath(byHand.RouteID), drawn);
+}
+
 TEST_F(Routes, ADrivewayIsFedByTheStreetThatItJoins) {
     EXPECT_EQ(GetDrivewayApproaches(dm.PossMove, net, 20), "E,W");
     EXPECT_EQ(GetDrivewayApproaches(dm.PossMove, net, 11), "N,S");
