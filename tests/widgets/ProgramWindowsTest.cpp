@@ -150,6 +150,20 @@ TEST(FileDialog, WhatFollowsADotIsAnEndingOnlyWhereItIsKnownAsOne) {
     }
 }
 
+TEST(FileDialog, AFolderIsEnteredHoweverItIsTyped) {
+    const ProgramWindows windows(nullptr);
+    const TemporaryFolder folder;
+    WhenShown<QFileDialog>([](QFileDialog& dialog) {
+        auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
+        QTest::keyClicks(name, "~");
+        QTest::keyClick(name, Qt::Key_Return);
+        EXPECT_EQ(dialog.directory(), QDir::home());
+        dialog.reject();
+    });
+    FilePrompt prompt{.folder = folder.path, .defaultExtension = "swn"};
+    EXPECT_EQ(Prompts().SaveFile(prompt), std::nullopt);
+}
+
 TEST(FileDialog, AnotherKindOfFileLeavesTheNameWhole) {
     const ProgramWindows windows(nullptr);
     const TemporaryFolder folder;

@@ -75,7 +75,7 @@ public:
     void CompleteNamesBy(const std::vector<FileFilter>& kinds) {
         auto* box = findChild<QLineEdit*>("fileNameEdit");
         completeName = [this, box, kinds] {
-            if (QFileInfo(directory(), box->text()).isDir()) return; // it is entered
+            if (QFileInfo(selectedFiles().value(0)).isDir()) return; // it is entered
             box->setText(Path(WithDefaultExtension(box->text().toStdString(),
                                                    defaultSuffix().toStdString(), kinds)));
         };
