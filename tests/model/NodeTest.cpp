@@ -53,6 +53,7 @@ TEST(TopologyTest, LegsTakeTheSlotsOfTheirDirections) {
         {{{34, 1}, {216, 2}, {124, 3}, {306, 4}}, {9, 1, 3, 7}},
         {{{34, 1, 8}, {216, 2}, {124, 3}, {306, 4}}, {8, 2, 3, 7}},
         {{{34, 8}, {216, 1}, {124, 6}, {306, 7}}, {8, 1, 6, 7}}, // in a file of former days
+        {{{222, 1}, {233, 2}, {49, 3}}, {1, 4, 9}}, // a ramp joins a street that faces itself
     };
     for (const Case& c : cases) EXPECT_EQ(Junction(c.legs).Slots(), c.slots);
 }

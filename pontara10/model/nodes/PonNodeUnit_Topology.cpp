@@ -133,13 +133,15 @@ public:
     }
 
 private:
-    // The leg that lies most nearly in line with it
+    // The leg in line with it that it faces already, or else the one that lies most nearly so
     Leg* Ahead(const Leg& leg) {
+        constexpr int kTurn = 16; // degrees
         Leg* found = nullptr;
-        int least = 16; // degrees; a street that bends more turns
+        int least = kTurn;
         for (Leg& other : legs) {
             const int bend = std::abs(ModCycle(other.angle - leg.angle, 360) - 180);
-            if (&other == &leg || bend >= least) continue;
+            if (bend < kTurn && other.slot == OppositeApproach(leg.slot)) return &other;
+            if (bend >= least) continue;
             found = &other;
             least = bend;
         }
