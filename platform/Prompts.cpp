@@ -41,8 +41,9 @@ std::filesystem::path WithDefaultExtension(std::filesystem::path file, const std
     for (const FileFilter& kind : kinds)
         for (const std::string& pattern : kind.patterns)
             if (pattern.starts_with("*.")) endings += QString::fromStdString(pattern);
+    // "Elm.PM" is no Perl module, and "Exit 12.A" no library.
     const bool hasEnding =
-        QDir::match(endings, name) || !QMimeDatabase().suffixForFileName(name).isEmpty();
+        QDir::match(endings, name) || QMimeDatabase().suffixForFileName(name).size() > 2;
     return name.isEmpty() || hasEnding ? file : file += "." + extension;
 }
 

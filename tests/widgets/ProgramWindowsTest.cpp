@@ -134,6 +134,7 @@ TEST(FileDialog, WhatFollowsADotIsAnEndingOnlyWhereItIsKnownAsOne) {
     for (const auto& [typed, expected] : {std::pair{"Main St. & 5th Ave", "Main St. & 5th Ave.swn"},
                                           {"Stage 1.2", "Stage 1.2.swn"},
                                           {"Oak.Elm", "Oak.Elm.swn"},
+                                          {"Elm.PM", "Elm.PM.swn"},
                                           {"town.SWN", "town.SWN"},
                                           {"town.hbf", "town.hbf"},
                                           {"town.txt", "town.txt"}}) {
