@@ -148,7 +148,9 @@ TEST_F(Shell, ACountThatIsBeingTypedIsSavedWithAnotherWindowInFront) {
     other.activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
     EXPECT_FALSE(document.IsModified()) << "there may be more to type";
-    Answer({{mrYes}});
+    Answer({{mrCancel}, {mrYes}});
+    EXPECT_FALSE(frame.close());
+    EXPECT_EQ(frame.focusWidget(), &volumes->Grid()) << "the next keys are meant for it, too";
     EXPECT_TRUE(frame.close());
     const auto saved = LoadStudy(study);
     EXPECT_EQ(saved->FindIntersection(2)->FindApproach(kNorthbound)->GetVolumeInHour(20 * kHour),
