@@ -106,6 +106,12 @@ TEST(Boxes, WhatABoxSaysTakesNoClickFromTheBoxesBelow) {
     ASSERT_TRUE(above.geometry().contains(onNotice));
     QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, onNotice);
     EXPECT_TRUE(above.isChecked());
+
+    above.hide();
+    window.adjustSize(); // the box comes to its edge
+    edit.setText("150");
+    edit.limitToRange();
+    EXPECT_FALSE(window.findChild<QLabel*>()->geometry().intersects(edit.geometry()));
 }
 
 TEST(Boxes, AMenuOrAnotherWindowInFrontIsNoLeaving) {

@@ -24,8 +24,10 @@ public:
         setText(fontMetrics().elidedText(text.simplified(), Qt::ElideMiddle, 2 * room));
         setWordWrap(sizeHint().width() > room);
         wordWrap() ? resize(room, heightForWidth(room)) : adjustSize();
-        const QPoint above = box.mapTo(parentWidget(), cell.topLeft()) - QPoint(0, height() + 2);
-        move(std::clamp(above.x(), 0, room - width()), std::max(above.y(), 0));
+        const QRect entry = cell.isNull() ? box.rect() : cell;
+        const QPoint corner = box.mapTo(parentWidget(), entry.topLeft());
+        const int above = corner.y() - height() - 2, below = corner.y() + entry.height() + 2;
+        move(std::clamp(corner.x(), 0, room - width()), above >= 0 ? above : below);
         told.start();
         qApp->installEventFilter(this);
         QTimer::singleShot(kLongest, this, &QObject::deleteLater);
