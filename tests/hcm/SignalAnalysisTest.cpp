@@ -250,6 +250,18 @@ TYPED_TEST(SignalAnalysis, OverlapsAtTheStemOfATKeepTheGreenOfItsLeftTurn) {
     EXPECT_EQ(signal.Analyse<TypeParam>(), "");
 }
 
+// Whatever it was before: 5 is the phase of its own, 2 that of all who come from the stem.
+TEST(SignalAnalysis, ALeftTurnAtTheStemOfATIsProtectedAndPermittedInTheSamePhases) {
+    for (const char* former : {"Perm", "Prot", "Split", "pm+pt"}) {
+        TestSignal signal(TestSignal::Legs::NoNorthLeg);
+        const TCLaneGroup& left = signal.Group("NB", LN_LEFT_TURN);
+        for (const char* type : {former, "pm+pt"})
+            signal.Node().SetLaneGroupTurnType(NB, LN_LEFT_TURN, type);
+        EXPECT_EQ(left.ProtPhases().ids.items, (std::array{5, 0, 0, 0})) << former;
+        EXPECT_EQ(left.PermPhases().ids.items, (std::array{2, 0, 0, 0})) << former;
+    }
+}
+
 TYPED_TEST(SignalAnalysis, ApproachesWithoutAThroughMovementLoseNoTraffic) {
     const double flow = TypeParam::is6th ? 1900 * (1 - 0.0078 * 2) : 1900 / 1.02;
     TestSignal leftOnly(TestSignal::Legs::NoNorthLeg), rightOnly(TestSignal::Legs::NoNorthLeg),

@@ -244,7 +244,10 @@ void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& t
         }
         if (text == "Prot" || text == "pm+pt" || text == "Reserved" || text == "D.P+P")
             prot[0] = LeftPhaseWithoutConflict(*this, *group, DefaultProtectedLeftPhase(slot));
-        if (text == "pm+pt" || text == "Reserved") perm = GreenOfApproach(main);
+        if (text == "pm+pt" || text == "Reserved") {
+            perm = GreenOfApproach(main);
+            if (perm == prot) perm[0] = usualPhase; // until now it was protected only
+        }
         if (text == "D.P+P" || text == "D.Pm") perm = opposite;
         flashing = text == "Reserved";
     }
@@ -262,7 +265,8 @@ int TCSignal::DefaultProtectedLeftPhase(int slot) const {
     if (opposite > 0)
         if (const int partner = plan.SwappedPositionPhaseId(opposite)) return partner;
     // ... or else in the other ring beside its own through movement.
-    if (const int own = main ? main->ProtPhases()[0] : 0; own > 0 && plan.mTimePlanRings[own] > 0) {
+    if (const int own = main && main->mLaneGroupDirection == LN_THRU ? main->ProtPhases()[0] : 0;
+        own > 0 && plan.mTimePlanRings[own] > 0) {
         const auto& ring =
             plan.mTimePlaneBarRingPosPhases[plan.mTimePlanBarriers[own]]
                                            [std::max(3 - plan.mTimePlanRings[own], 1)];
