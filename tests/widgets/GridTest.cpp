@@ -91,6 +91,14 @@ TEST_F(GridTest, AClickSelectsAlsoACellThatIsPartlyOutOfSight) {
     EXPECT_EQ(grid.GetSelection(), (TGridRect{1, 1, 3, 2}));
 }
 
+TEST_F(GridTest, ADragPastTheLastCellTakesItIn) {
+    grid.resize(400, 300); // with room beside and below the cells
+    QTest::mousePress(grid.viewport(), Qt::LeftButton, {}, grid.CellRect(1, 1).center());
+    QCursor::setPos(grid.viewport()->mapToGlobal(QPoint(350, 250)));
+    const TGridRect all{1, 1, 5, 7};
+    EXPECT_TRUE(QTest::qWaitFor([&] { return grid.GetSelection() == all; }));
+}
+
 TEST_F(GridTest, RefusedCellsAreNotEntered) {
     grid.OnSelectCell = [](int col, int, bool& can) { can = col != 2; };
     QTest::keyClick(&grid, Qt::Key_Right);

@@ -272,7 +272,7 @@ void TCustomGrid2::TimerTick() {
     if (FGridState != gsSelecting) return;
     const auto direction = [](const TGridAxisLayout& axis, int position) {
         if (position < axis.FixedEnd) return -1;
-        return position > axis.ClientExtent ? 1 : 0;
+        return position >= axis.CellsEnd ? 1 : 0;
     };
     const int across = direction(layout.Cols, at.x()), down = direction(layout.Rows, at.y());
     if (across || down) AutoScrollTick(across, down);
