@@ -4,6 +4,7 @@
 #include "NumberTexts.h"
 #include "PonNetworkUnit.h"
 #include "PonNodeUnit.h"
+#include "Processes.h"
 #include "SafeFileWriter.h"
 #include "UsUnits.h"
 #include <algorithm>
@@ -226,10 +227,12 @@ void TCNetwork::DisableTimeTracker(bool disable) {
 }
 
 std::filesystem::path TCNetwork::SideSettingsPath(const std::filesystem::path& network) {
-    if (network.empty()) return ProgramDataPath("nofile.sim");
+    // each running program has new networks of its own
+    if (network.empty()) return ProgramDataPath("nofile" + std::to_string(ProcessId()) + ".sim");
     const std::string extension = LowerCase(network.extension().string());
-    // the network's own may lie beside it
-    if (extension == ".sav" || extension == ".sa2") return network.string() + ".sim";
+    // those of a network of the same name may lie beside it
+    if (extension == ".sav" || extension == ".sa2" || extension == ".tf")
+        return network.string() + ".sim";
     const char* settings = ".sim";
     if (extension == ".po6") settings = ".ql6";
     if (extension == ".po7") settings = ".ql7";

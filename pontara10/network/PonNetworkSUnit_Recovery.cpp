@@ -144,6 +144,7 @@ bool TSNetwork::CheckRecovery() {
         mRecoveryLock = std::move(lock);
         mRecoverySlot = slot;
         NetworkFileName = name;
+        if (name.empty()) CopySideSettings(copy, name);
         // as it was when the broken run had last read or written it
         mFileStamp =
             FileStamp(name, Settings().ReadString(section, "filestamp", FileStamp(name).State()));

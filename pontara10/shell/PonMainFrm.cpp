@@ -235,6 +235,8 @@ void TfrmPontaraMain::closeEvent(QCloseEvent* event) {
     TWaitLoader::GetInstance().WaitForTask();
     network.ClearAutoSave();
     RemoveProcessTIAFolder();
+    std::error_code ignored;
+    std::filesystem::remove(TCNetwork::SideSettingsPath({}), ignored);
     timeTracker.DoCloseTimeTracker();
     DoHideChildWindows();
     SaveFormPosition(*this, "Position60");

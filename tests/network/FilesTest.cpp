@@ -229,6 +229,23 @@ TEST(Files, RecoveredWorkReplacesWhatSomebodyElseHasSavedOnlyOnRequest) {
     EXPECT_TRUE(next.net.SaveFileEx(file, true));
 }
 
+// A new network's are those of its program.
+TEST(Files, ARecoveredNetworkWithoutANameHasItsReportHeader) {
+    const pid_t child = ::fork();
+    if (child == 0) {
+        EditorNetwork editor;
+        editor.Line(0, 0, 500, 0);
+        editor.net.CreateNetIniFileObject().WriteString("report70", "Headers1", "Elm Street");
+        editor.net.Autosave();
+        ::raise(SIGKILL);
+    }
+    ::waitpid(child, nullptr, 0);
+    EditorNetwork next;
+    ASSERT_TRUE(next.net.CheckRecovery());
+    EXPECT_EQ(next.net.CreateNetIniFileObject().ReadString("report70", "Headers1"), "Elm Street");
+    next.net.ClearAutoSave();
+}
+
 // Beside the network lie settings and files of others: a copy replaces none of them, and finds
 // another place when that one is gone.
 TEST(Files, ARecoveryCopyDisturbsNothing) {

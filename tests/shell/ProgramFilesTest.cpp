@@ -145,6 +145,9 @@ TEST_F(Files, WhatIsKeptBesideANewNetworkGoesWithItsNameAndToNoOtherNetwork) {
     EXPECT_EQ(curbOf("town.sim"), 0x123456);
     window.NewNetwork();
     EXPECT_EQ(header(), "");
+    const std::string ofTown = FileContent(folder / "town.sim");
+    EXPECT_TRUE(net.SaveFileEx(folder / "town.tf", false));
+    EXPECT_EQ(FileContent(folder / "town.sim"), ofTown);
 }
 
 TEST_F(Files, AnOldFormatStaysWithTheNetworkThatWasSavedInIt) {
