@@ -115,6 +115,28 @@ TEST_F(HcmSections, AMovementInItsNeighboursLanesHasNoLaneGroupOfItsOwn) {
     }
 }
 
+// A ramp with a lane that turns sharply left and one that turns right
+TEST_F(HcmSections, AnApproachHasItsVolumeAlsoWhereNobodyTakesItsMainMovement) {
+    for (const PointInfo& end :
+         {PointInfo{-800, 0, 0}, {800, 0, 0}, {0, 800, 0}, {-600, -600, 0}}) {
+        LineInfo street;
+        street.p2 = end;
+        town.net.AddLine(street, false);
+    }
+    town.net.ChangeNodeControlType(1, PRETIMED_CONTROLLER_TYPE);
+    for (const auto& [movement, volume] : {std::pair{LN_LEFT_TURN_2, 178}, {LN_RIGHT_TURN, 330}}) {
+        TCLaneGroup& group = *town.build.Approach(1, "NE").GetLaneGroup(movement);
+        group.SetData(volume, itVolume);
+        group.SetData(100, itPhf);
+        group.SetData(1, IT_LANE_GROUP_LANES);
+    }
+    for (const TReportType report : {rptHCM2010SignalizedSummary, rptHCM6thSignalizedSummary}) {
+        Print(town.net, report);
+        EXPECT_EQ(Movement("NEL2", "Approach Vol, veh/h"), "508");
+    }
+    EXPECT_EQ(Movement("NEL2", "Work Zone On Approach"), "No");
+}
+
 TEST_F(HcmSections, ARefusedSignalPrintsTheReasonAndNoFormerFigures) {
     TestSignal signal;
     signal.Results<Hcm2010>();

@@ -21,10 +21,12 @@ template <class E> struct SignalColumn : MovementColumn {
     SignalMovement Results() const { return {values, number}; }
     bool IsThrough() const { return number == Results().Through(); }
     bool IsLeftTurn() const { return number % 2 == 1; }
-    bool CarriesApproach() const {
-        return number ==
-               values.ApproachMovementToNema(
-                   approachId, static_cast<DirectionEnum>(approach->FindPrimeDirection()));
+    bool CarriesApproach() const { // the most important of its movements that took part
+        for (const DirectionEnum main :
+             {LN_THRU, LN_LEFT_TURN, LN_LEFT_TURN_2, LN_RIGHT_TURN, LN_RIGHT_TURN_2})
+            if (approach->GetLaneGroup(main) && values.ApproachMovementToNema(approachId, main) > 0)
+                return movement == main;
+        return false;
     }
     // a right turn in its own channel
     bool IsUnsignalised() const { return E::is6th && group->IsUnsigVolumeApplicable(); }
@@ -109,7 +111,7 @@ template <class E> struct LaneGroupTable {
                    [](Column& c) {
                        return YesNo(c.approach->mHCM6thWorkZonePresentOnIntersectionApproach);
                    },
-                   &Column::IsPrime});
+                   &Column::CarriesApproach});
     }
     static Row UnsignalisedDelay(const char* label) {
         return If(E::is6th, {label, Of(&Values::IntUnsigDelayN, 2), &Column::HasIncludedDelay});
