@@ -96,6 +96,7 @@ TEST(Boxes, WhatABoxSaysTakesNoClickFromTheBoxesBelow) {
     TRangeEdit edit;
     rows.addWidget(&above);
     rows.addWidget(&edit);
+    rows.addStretch();
     edit.SetRange(0, 100);
     window.show();
     edit.setText("150");
@@ -108,7 +109,7 @@ TEST(Boxes, WhatABoxSaysTakesNoClickFromTheBoxesBelow) {
     EXPECT_TRUE(above.isChecked());
 
     above.hide();
-    window.adjustSize(); // the box comes to its edge
+    rows.activate(); // the box comes to the window's edge
     edit.setText("150");
     edit.limitToRange();
     EXPECT_FALSE(window.findChild<QLabel*>()->geometry().intersects(edit.geometry()));

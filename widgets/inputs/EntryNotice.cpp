@@ -26,7 +26,9 @@ public:
         wordWrap() ? resize(room, heightForWidth(room)) : adjustSize();
         const QRect entry = cell.isNull() ? box.rect() : cell;
         const QPoint corner = box.mapTo(parentWidget(), entry.topLeft());
-        const int above = corner.y() - height() - 2, below = corner.y() + entry.height() + 2;
+        const int above = corner.y() - height() - 2,
+                  below = std::min(corner.y() + entry.height() + 2,
+                                   parentWidget()->height() - height());
         move(std::clamp(corner.x(), 0, room - width()), above >= 0 ? above : below);
         told.start();
         qApp->installEventFilter(this);
