@@ -15,7 +15,8 @@ public:
     struct Leg {
         int bearing, slot, forced = 0;
     };
-    explicit Junction(const std::vector<Leg>& legs) : centre(net.Build(OT_SIGNAL, 1)) {
+    explicit Junction(const std::vector<Leg>& legs, bool isNew = false)
+        : centre(net.Build(OT_SIGNAL, 1)) {
         int id = 2;
         for (const Leg& leg : legs) {
             const double angle = leg.bearing * std::numbers::pi / 180;
@@ -27,6 +28,7 @@ public:
             approach.mAppSourceNodeId = id++;
             approach.mForcedApproachId = static_cast<uint8_t>(leg.forced);
         }
+        if (isNew) centre.AddToNodeCurrentChanges(dirNewInt);
         centre.ExchangeApproachesByAzimuth();
     }
     std::vector<int> Slots() const { // of the legs in their order
@@ -43,6 +45,7 @@ TEST(TopologyTest, LegsTakeTheSlotsOfTheirDirections) {
     struct Case {
         std::vector<Junction::Leg> legs;
         std::vector<int> slots;
+        bool isNew = true;
     };
     const Case cases[] = {
         {{{0, 1}, {90, 2}, {180, 3}, {270, 4}}, {8, 6, 2, 4}},
@@ -52,10 +55,12 @@ TEST(TopologyTest, LegsTakeTheSlotsOfTheirDirections) {
         // streets that are not quite straight, and run between two directions
         {{{34, 1}, {216, 2}, {124, 3}, {306, 4}}, {9, 1, 3, 7}},
         {{{34, 1, 8}, {216, 2}, {124, 3}, {306, 4}}, {8, 2, 3, 7}},
-        {{{34, 8}, {216, 1}, {124, 6}, {306, 7}}, {8, 1, 6, 7}}, // in a file of former days
+        {{{34, 8}, {216, 1}, {124, 6}, {306, 7}}, {8, 1, 6, 7}, false}, // in a file of former days
+        {{{34, 8}, {216, 1}, {124, 3}}, {8, 1, 6}, false}, // the fourth was deleted there,
+        {{{34, 9}, {216, 1}, {124, 3}}, {9, 1, 6}, false}, // and here
         {{{222, 1}, {233, 2}, {49, 3}}, {1, 4, 9}}, // a ramp joins a street that faces itself
     };
-    for (const Case& c : cases) EXPECT_EQ(Junction(c.legs).Slots(), c.slots);
+    for (const Case& c : cases) EXPECT_EQ(Junction(c.legs, c.isNew).Slots(), c.slots);
 }
 
 // They are assigned anew whenever a network is opened.

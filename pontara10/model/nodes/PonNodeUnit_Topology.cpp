@@ -120,10 +120,11 @@ Legs Settled(const Legs& present) {
 
 // The two halves of a street that runs between two directions, and is not quite straight, may have
 // got some that don't face each other, so that to go straight on would be a turn. Then the one that
-// has less far to go takes the direction beside its own.
+// has less far to go takes the direction beside its own. Where no street was drawn or moved, only
+// those that went straight on do so: the movements of a stored network stay what they are.
 class StraightStreets {
 public:
-    explicit StraightStreets(const Legs& settled) : legs(settled) {}
+    StraightStreets(const Legs& settled, bool wasDrawn) : legs(settled), isNew(wasDrawn) {}
 
     Legs Faced() {
         for (Leg& leg : legs)
@@ -149,6 +150,7 @@ private:
     }
 
     void Face(Leg& one, Leg& other) {
+        if (!isNew && one.formerSlot != OppositeApproach(other.formerSlot)) return;
         const int own = DegreesToFace(one, other), others = DegreesToFace(other, one);
         if (std::min(own, others) >= kTooFar) return;
         if (own <= others)
@@ -166,6 +168,7 @@ private:
 
     static constexpr int kTooFar = 45;
     Legs legs;
+    const bool isNew;
 };
 
 } // namespace
@@ -182,12 +185,8 @@ void TCNode::ExchangeApproachesByAzimuth() {
         if (const TCApproach* approach = former[slot].get())
             present.push_back({slot, approach->mForcedApproachId, approach->mAppSourceNodeId,
                                approach->LineAngle()});
-    Legs settled = Settled(present);
-    // A node counts as new where a street was drawn or moved. Elsewhere the movements of a stored
-    // network stay what they are.
-    if (mNodeCurChanges.Has(dirNewInt) || !AreSame(settled, present))
-        settled = StraightStreets(settled).Faced();
-    for (const Leg& leg : settled) {
+    const bool isNew = mNodeCurChanges.Has(dirNewInt);
+    for (const Leg& leg : StraightStreets(Settled(present), isNew).Faced()) {
         newSlots[leg.formerSlot] = leg.slot;
         if (leg.slot == 0) continue;
         mApproachs[leg.slot] = std::move(former[leg.formerSlot]);
