@@ -175,6 +175,8 @@ TEST_F(Viewer, SceneryIsPlacedSavedElsewhereAndFoundAgain) {
     EXPECT_FALSE(View().GetDocument().IsChanged());
     frame->Command("save")->trigger();
     EXPECT_EQ(FileContent(saved), text);
+    // "town.s3d" was typed, which means the scenery beside that recording.
+    EXPECT_EQ(View().GetDocument().FileToWrite(folder / "town.s3d.s3x"), folder / "town.s3x");
 }
 
 TEST_F(Viewer, ATourBecomesAnUprightVideoInTheRightColours) {
