@@ -27,7 +27,7 @@ std::filesystem::path SuiteDataFolder(); // the suite's folder in the user's app
 // A file of "Sample Files" beside the programs. Saving asks for a name elsewhere.
 bool IsSample(const std::filesystem::path& file);
 
-// A file or folder that a program keeps beside its executable ("Logs", "nofile.sim"); in the user's
+// A file or folder that a program keeps beside its executable ("Logs"); in the user's
 // data folder when the program's own can't be written.
 std::filesystem::path ProgramDataPath(std::string_view name);
 

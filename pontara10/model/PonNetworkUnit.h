@@ -145,8 +145,8 @@ public:
     RectInfo Range() const;
     void DisableTimeTracker(bool disable);
 
-    // The side settings file (".sim") beside a network's file; "nofile.sim" for a network without a
-    // name
+    // The side settings file (".sim") beside a network's file. The running program has one of its
+    // own for a network without a name.
     static std::filesystem::path SideSettingsPath(const std::filesystem::path& network);
     // False when both have the same ones, or there are none to copy.
     static bool CopySideSettings(const std::filesystem::path& from,
