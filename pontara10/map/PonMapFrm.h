@@ -147,7 +147,7 @@ private:
                             QPoint pixel);
     void SelectAt(Qt::MouseButton button, Shift shift, const PointInfo& point);
     bool GrabCurvePoint(const PointInfo& point);
-    bool ClickLabel(const PointInfo& point, bool ctrl);
+    bool ClickLabel(const PointInfo& point, bool ctrl, Qt::MouseButton button);
     bool ClickDrawnObject(const PointInfo& point);
     void ClickNode(int node, bool ctrl);
     void ClickLink(int node, int approach);

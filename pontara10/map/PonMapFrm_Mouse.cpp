@@ -72,7 +72,7 @@ void TMapWnd::SelectAt(Qt::MouseButton button, Shift shift, const PointInfo& poi
     const eLineStat band = ctrl ? lsRubberBand2 : lsRubberBand;
     if (bAddToViewport) return MapPanel1->SetLineStat(band, point);
     if (button == Qt::LeftButton && GrabCurvePoint(point)) return;
-    if (ClickLabel(point, ctrl) || ClickDrawnObject(point)) return;
+    if (ClickLabel(point, ctrl, button) || ClickDrawnObject(point)) return;
 
     const TSNetwork& net = Net();
     if (const int node = net.NodeInPoint(point)) return ClickNode(node, ctrl);
@@ -84,12 +84,12 @@ void TMapWnd::SelectAt(Qt::MouseButton button, Shift shift, const PointInfo& poi
         MapPanel1->SetLineStat(band, point);
 }
 
-// It stands for its node or link. Beside a sheet one click opens its cell.
-bool TMapWnd::ClickLabel(const PointInfo& point, bool ctrl) {
+// It stands for its node or link. Beside a sheet a click opens its cell, the right button the menu.
+bool TMapWnd::ClickLabel(const PointInfo& point, bool ctrl, Qt::MouseButton button) {
     const TSNetwork::InfoLabel* found = Net().LabelAt(point);
     if (!found) return false;
     const auto [node, approach] = std::pair(found->node, found->approach);
-    const bool opens = Main.DoGetCurFormType() != cwMap && !ctrl &&
+    const bool opens = Main.DoGetCurFormType() != cwMap && !ctrl && button == Qt::LeftButton &&
                        LabelRowOf(Net().mMapNodeInfoType).cell.sheet != cwNone;
     approach > 0 ? ClickLink(node, approach) : ClickNode(node, ctrl);
     if (opens) Image1DblClick();
