@@ -187,7 +187,7 @@ TEST_F(SimWindow, AChangedSplitGoesOnAndAChangedVolumeSeedsAnew) {
 }
 
 TEST_F(SimWindow, ARecordingGoesOnWhenTheEditorHandsOverNothingNew) {
-    while (Sim().GetEndHistTime() < kSeven + 300) window->AppIdle();
+    while (Sim().GetEndHistTime() < kSeven + 300) Sim().DoWork(); // a slice, however fast
     const auto handOver = [&] {
         const int32_t recorded = Sim().GetEndHistTime();
         EXPECT_TRUE(window->TakeOverFile(File(".pon")));
