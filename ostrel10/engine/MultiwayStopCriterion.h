@@ -7,7 +7,7 @@ namespace ostrel {
 // both B and C.
 class MultiwayStopCriterion : public WarrantCriterion {
 public:
-    static constexpr int32_t kCrashes = 5; // as AWSCWarrant.rpt prints
+    static constexpr int32_t kCrashes = 5;
     static constexpr double kCombinationFactor = 0.8;
     explicit MultiwayStopCriterion(CriterionFactory factory)
         : WarrantCriterion(8), factory(factory) {}

@@ -21,7 +21,7 @@ public:
 // pedestrians.
 class CrashExperienceCriterion : public EightHourVolumeCriterion {
 public:
-    static constexpr int32_t kCrashes = 5; // as Warrant7.rpt prints
+    static constexpr int32_t kCrashes = 5;
     bool Evaluate() override;
     bool DecideConditions(int32_t hoursA, int32_t hoursB) override;
     double GetVolumeFactor() const override { return GetReducedFactor(0.8); }

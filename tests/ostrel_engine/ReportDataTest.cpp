@@ -2,6 +2,7 @@
 #include "Folders.h"
 #include "Report.h"
 #include "TemporaryFolder.h"
+#include "TestFolders.h"
 #include <gmock/gmock.h>
 
 using namespace ostrel;
@@ -150,6 +151,28 @@ TEST_F(ReportData, EveryFileHoldsItsRowsToTheByte) {
                       "Hour|Yes||Condition A Met?|Yes|1 "
                       "Hours met (1 required)|Condition B Met?|No|0 Hours met (1 required)|||;"),
             EndsWith(";9: |-||1|-|-||1|-|BicycleWarrant|N/A|No major street is marked|||||||||;")));
+}
+
+// A template is plain text and says them once more.
+TEST_F(ReportData, TemplatesPrintTheThresholdsOfTheCriteria) {
+    const auto rules = MakeRuleSet(kCalifornia2012);
+    const auto required = [](int32_t threshold) {
+        return " (" + std::to_string(threshold) + " required)";
+    };
+    const int32_t crashHours = rules->warrant7->GetHoursRequired();
+    const std::pair<const char*, std::string> texts[] = {
+        {"Warrant5.rpt", "Students during the interval" + required(rules->warrant5->kStudents)},
+        {"Warrant7.rpt", "Crashes within 12 months" + required(rules->warrant7->kCrashes)},
+        {"Warrant7.rpt", "Hours of vehicle volume" + required(crashHours)},
+        {"Warrant7.rpt", "hours of pedestrian volume" + required(crashHours)},
+        {"AWSCWarrant.rpt",
+         "B: " + std::to_string(rules->awscWarrant->kCrashes) + " crashes or more"},
+        {"AWSCWarrant.rpt", "Hours of volume" + required(rules->awscWarrant->GetHoursRequired())},
+        {"BicycleWarrant.rpt", required(rules->bicycleWarrant->GetHoursRequired())}};
+    for (const auto& [file, text] : texts)
+        EXPECT_THAT(FileContent(SourceFolder() / "resources/ostrel10/Reports" / file),
+                    HasSubstr(text))
+            << file;
 }
 
 TEST_F(ReportData, PagesLearnWhoseHoursAreLeftTurns) {
