@@ -114,8 +114,8 @@ TEST_F(MapLabels, ADoubleClickOpensTheCellWithTheFigure) {
     net.NetNode(Signal)->mNodeZone = std::string("Quay");
     const auto open = [this](const auto& row, auto labelsOf, bool isInSheets) {
         if (row.cell.sheet == cwNone || row.figure == 0) return;
-        SCOPED_TRACE(row.command.name);
-        window.Item(row.command.name)->trigger();
+        SCOPED_TRACE(row.command);
+        window.Item(row.command)->trigger();
         int opened = 0;
         for (const int node : {Signal, TwoWayStop, Bend, Roundabout, AllWayStop, Actuated}) {
             std::vector<Written> labels = labelsOf(node);

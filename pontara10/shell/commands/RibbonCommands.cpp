@@ -323,27 +323,18 @@ const CommandInfo kCommands[] = {
 };
 
 // What the map can write, one label and one diagram at a time.
-CommandInfo ShowOnMap(const LabelCommand& command, void (Main::*show)(RibbonItem*)) {
-    const auto run = [show, name = command.name](Main& main) { (main.*show)(main.Item(name)); };
-    return {.name = command.name,
-            .caption = command.caption,
-            .picture = command.picture,
-            .key = command.key,
-            .hint = command.hint,
-            .run = run,
-            .traits = Check};
+template <typename Figure>
+CommandInfo ShowOnMap(const LabelRow<Figure>& row, void (Main::*show)(RibbonItem*)) {
+    const auto run = [&row, show](Main& main) { (main.*show)(main.Item(row.command)); };
+    return {row.command, row.caption, row.picture, row.key, row.hint, run, When::Always, Check};
 }
 
 std::vector<CommandInfo> AllCommands() {
     std::vector<CommandInfo> all(std::begin(kCommands), std::end(kCommands));
-    for (const auto& row : LabelRows()) {
-        all.push_back(ShowOnMap(row.command, &Main::InfoBtnClick));
-        all.back().label = row.figure;
-    }
-    for (const auto& row : DiagramRows()) {
-        all.push_back(ShowOnMap(row.command, &Main::DiagramChange));
-        all.back().diagram = row.figure;
-    }
+    for (const auto& row : LabelRows())
+        all.emplace_back(ShowOnMap(row, &Main::InfoBtnClick)).label = row.figure;
+    for (const auto& row : DiagramRows())
+        all.emplace_back(ShowOnMap(row, &Main::DiagramChange)).diagram = row.figure;
     return all;
 }
 
