@@ -1,7 +1,6 @@
 #include "NetworkFiles.h"
 #include "CodePageText.h"
 #include <algorithm>
-#include <array>
 
 namespace fs = std::filesystem;
 using Format = TCNetwork::FileFormat;
@@ -44,9 +43,9 @@ bool HasExtension(const fs::path& file, const char* extension) {
 
 fs::path WithExtension(fs::path file, const char* extension) {
     if (HasExtension(file, extension)) return file;
-    const bool known =
-        std::ranges::any_of(std::array{"pon", "po7", "po6", "tf", "csv"},
-                            [&file](const char* other) { return HasExtension(file, other); });
+    const bool known = std::ranges::any_of(OpenFilters(), [&file](const FileFilter& kind) {
+        return SameText("*" + file.extension().string(), kind.patterns.front());
+    });
     if (known) file.replace_extension();
     return file += std::string(".") + extension;
 }
