@@ -9,6 +9,7 @@
 #include "PonVolDiagramUnit.h"
 #include <memory>
 #include <QMenu>
+#include <QPointer>
 
 class MoveNode;
 
@@ -98,6 +99,7 @@ public:
     SIM_NetworkTerrain& gNetworkTerrain; // the network's, as the map shows it
 
 protected:
+    bool event(QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
 
@@ -176,6 +178,7 @@ private:
     int fSel = LN_NONE;                               // movement of a diagram or detector
     int lnSel = 0, rowSel = 0;                        // lane and number of a detector
     TIntegerValuesList imultiSels;
+    QPointer<QWidget> cellOfLabel; // that was clicked last
 
     const std::shared_ptr<MoveNode> moveNode;
     bool bAddToViewport = false; // the next band defines a view port

@@ -8,6 +8,7 @@
 #include "RibbonItem.h"
 #include "ShellServices.h"
 #include "StoredText.h"
+#include <QApplication>
 #include <QWheelEvent>
 
 // ---- mouse modes ----
@@ -113,6 +114,7 @@ void TMapWnd::GoToSetting(const std::vector<std::string>& settings, int movement
     // a node has not every sheet: another may have come
     if (auto* sheet = dynamic_cast<IPropertySheet*>(Main.ChildForm(Main.DoGetCurFormType())))
         sheet->GoToSetting(mSelectedApproachId, movement, settings);
+    cellOfLabel = QApplication::focusWidget();
 }
 
 void TMapWnd::OpenForLink(eChildWindow kind) {
@@ -316,7 +318,20 @@ void TMapWnd::ShowPopup(eLineStat mode, QPoint pixel) {
 
 // ---- keys that are no command's ----
 
+// What is typed after a click on a label goes into its cell.
+bool TMapWnd::event(QEvent* event) {
+    if (event->type() != QEvent::ShortcutOverride || !cellOfLabel) return TChildForm::event(event);
+    const auto& key = static_cast<const QKeyEvent&>(*event);
+    if (key.text().isEmpty() || key.key() == Qt::Key_Delete) return false;
+    cellOfLabel->setFocus();
+    return QApplication::sendEvent(cellOfLabel, event);
+}
+
 void TMapWnd::SideFormKeyDown(uint16_t& key, Shift shift) {
+    if (key == Key::Delete && MapPanel1->hasFocus()) { // it means what was clicked, not its cell
+        key = Key::None;
+        return Delete1Click();
+    }
     const bool pages = key == Key::PageUp || key == Key::PageDown,
                arrows = key >= Key::Left && key <= Key::Down;
     if (pages || (arrows && shift == Qt::ControlModifier)) MapPanel1->CheckKeyDown(key, shift);

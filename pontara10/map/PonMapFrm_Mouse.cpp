@@ -62,7 +62,9 @@ void TMapWnd::MapPanel1MouseDown(eLineStat mode, Qt::MouseButton button, Shift s
                                  PointInfo point, QPoint pixel) {
     if (mode != lsReady && mode != lsCurvePoint) return;
     const bool framesView = bAddToViewport;
+    cellOfLabel = nullptr;
     SelectAt(button, shift, point);
+    MapPanel1->setFocus(); // also where a sheet was opened
     if (button == Qt::RightButton && !framesView) ShowPopup(mode, pixel);
 }
 

@@ -153,9 +153,13 @@ TEST_F(MapLabels, ADoubleClickOpensTheCellWithTheFigure) {
                 row.figure != ttLanes);
 }
 
-TEST_F(MapLabels, WhatIsTypedAfterAClickGoesIntoItsCell) {
+TEST_F(MapLabels, WhatIsTypedAfterAClickGoesIntoItsCellAndDelMeansTheMap) {
     constexpr int kNode = 3, kEast = 4, kWest = 6;
-    const auto press = [](Qt::Key key) { QTest::keyClick(QApplication::focusWidget(), key); };
+    // where the keyboard is at each of them
+    const auto press = [this](Qt::Key key) { QTest::keyClick(window.windowHandle(), key); };
+    const auto type = [&](std::initializer_list<Qt::Key> keys) {
+        std::ranges::for_each(keys, press);
+    };
     const auto volume = [this](int approach) {
         return net.NetNode(kNode)->GetLG(approach, LN_LEFT_TURN)->mLaneGroupVolume;
     };
@@ -169,20 +173,22 @@ TEST_F(MapLabels, WhatIsTypedAfterAClickGoesIntoItsCell) {
             ->at;
     };
     const PointInfo eastward = leftTurn(kEast), westward = leftTurn(kWest);
+    const PointInfo street = SApproach(*net.NetNode(kNode), kWest)->GetPointOnLink(30, 0).point;
     DoubleClick(eastward);
-    QTest::keyClicks(QApplication::focusWidget(), "71");
-    press(Qt::Key_Return);
+    type({Qt::Key_7, Qt::Key_1, Qt::Key_Return});
     Click(westward); // beside a sheet one click is enough
-    QTest::keyClicks(QApplication::focusWidget(), "82");
-    press(Qt::Key_Return);
+    type({Qt::Key_8, Qt::Key_2, Qt::Key_Return});
     EXPECT_EQ(volume(kEast), 71);
     EXPECT_EQ(volume(kWest), 82);
 
-    // A street is no cell: the key that deletes it on the map empties none.
-    Click(SApproach(*net.NetNode(kNode), kWest)->GetPointOnLink(30, 0).point);
-    press(Qt::Key_Delete);
-    press(Qt::Key_Return);
-    EXPECT_EQ(volume(kWest), 82);
+    // Whether the sheet was there before or came with the click
+    for (const PointInfo& at : {westward, street, net.NetNode(kNode)->mCNodePoint, street}) {
+        Click(at);
+        press(Qt::Key_Delete); // asks, and gets no answer here
+        press(Qt::Key_Return);
+        EXPECT_EQ(volume(kWest), 82);
+        EXPECT_TRUE(net.NetNode(kNode));
+    }
 }
 
 } // namespace
