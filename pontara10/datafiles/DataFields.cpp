@@ -1,7 +1,6 @@
 #include "DataFields.h"
 #include "Dates.h"
 #include "NumberTexts.h"
-#include "RegionalFormats.h"
 #include <cmath>
 
 namespace {
