@@ -14,7 +14,7 @@ public:
     explicit TfrmMain(TdmData& module); // which must outlive it
     ~TfrmMain() override;
 
-    bool SaveWork(); // before the end; false: its user has cancelled
+    bool SaveWork(); // asks what to save before the program ends; false: its user has cancelled
     // of the command line, without the program's name
     void Start(const std::vector<std::string>& arguments);
     std::unique_ptr<QMenu> MenuOf(const TreeNode& node); // the tree's pop-up menu

@@ -12,7 +12,7 @@ namespace harbek {
 // choices under names.
 class TfrmCustReport : public TBaseForm {
 public:
-    // begins with the project's current alternative and phase
+    // The dialog begins with the project's current alternative and phase.
     TfrmCustReport(QWidget* owner, TdmData& module, ResultLevel scope = ResultLevel::Alternative);
 
     struct TimeRow {

@@ -244,7 +244,7 @@ void Quillon3DDoc::AddTerrain(std::unique_ptr<Terrain> terrain) {
 fs::path Quillon3DDoc::FileToWrite(const fs::path& file) const {
     if (HasExtension(file, ".s3d")) return absolute(WithExtension(file, ".s3x"));
     if (!HasExtension(file, ".s3x")) return absolute(file).string() + ".s3x";
-    // The save dialog makes "Town.s3d.s3x" of a recording's name.
+    // Who chooses the recording "Town.s3d" in the save dialog gets "Town.s3d.s3x" from it.
     const fs::path named = WithExtension(file, "");
     return HasExtension(named, ".s3d") ? FileToWrite(named) : absolute(file);
 }

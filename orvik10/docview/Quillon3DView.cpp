@@ -40,7 +40,8 @@ Quillon3DView::Quillon3DView(const Panels& panels, QWidget* parent)
     ConnectNavigation(mNavPanel, Moved::Camera);
     ConnectNavigation(*mModelPanel.objectNavigation, Moved::Object);
     ConnectModels();
-    // The scene keeps the keys that the captions name.
+    // After a click in a panel the keys still go to the scene, as the captions of its buttons
+    // promise.
     for (QWidget* panel : std::initializer_list<QWidget*>{
              &mNavPanel, &mVcrPanel, &mTourPanel, &mModelPanel, mModelPanel.objectNavigation})
         panel->setFocusProxy(this);

@@ -18,7 +18,7 @@ public:
     void Start(const std::filesystem::path& file); // shows the window; the file may be empty
     bool OpenDocumentFile(const std::filesystem::path& file);
     int OnOpenFromSimulation(const ProgramMessage& message);
-    bool SaveModified(); // before the end
+    bool SaveModified(); // asks what to save before the program ends; false: its user has cancelled
 
     void SetPanelsEnabled(bool enabled);
     void ShowOptions();

@@ -50,7 +50,7 @@ void RoadwayNetworkCriterion::BuildProjectedIntersection(Intersection& projected
     for (const Approach& source : intersection->approaches) {
         Approach& copy = projected.approaches.Add(std::make_shared<Approach>(), false);
         for (int index = 0; const PropertyBase* property = source.GetPropertyAt(index); ++index)
-            copy.GetPropertyAt(index)->AssignFrom(*property); // of the counts nothing yet
+            copy.GetPropertyAt(index)->AssignFrom(*property); // the lists of counts stay empty
         for (const UnitVolume& count : source.vehicleVolumes)
             copy.vehicleVolumes.Add(
                 std::make_shared<UnitVolume>(count.beginTime.value, count.endTime.value,

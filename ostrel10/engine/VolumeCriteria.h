@@ -106,7 +106,7 @@ public:
         bool approachVolumeMet = false, delayMet = false, enteringVolumeMet = false;
         int Met() const { return approachVolumeMet + delayMet + enteringVolumeMet; }
     };
-    Tests TestsOfBestHour() const; // of the hour that meets the most of them
+    Tests TestsOfBestHour() const; // the hour that meets the most tests
 
 private:
     bool IsBusy(const Approach& approach, Time start) const;

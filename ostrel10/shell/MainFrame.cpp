@@ -155,7 +155,7 @@ void CMainFrame::OnTimer() {
 }
 
 void CMainFrame::KeepWork() {
-    Guarded([this] { StoreWhatIsTyped(*this); }); // the rest counts even if this one fails
+    Guarded([this] { StoreWhatIsTyped(*this); }); // the study is saved even if this fails
     files.AutosaveStudy();
     files.AwaitAutosave();
 }

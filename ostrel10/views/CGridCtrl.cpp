@@ -217,7 +217,7 @@ void CGridCtrl::ChoosePicture() {
 
 void CGridCtrl::EndEdit() {
     const auto cell = std::exchange(edited, std::nullopt);
-    if (window()->focusWidget() == editor) setFocus(); // also behind another window
+    if (window()->focusWidget() == editor) setFocus(); // hasFocus() is false behind another window
     editor->hide();
     if (cell) Enter(cell->Y, cell->X, StoredText(editor->text()));
 }

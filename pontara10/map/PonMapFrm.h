@@ -168,8 +168,8 @@ private:
     void OpenForNode(eChildWindow kind);
     bool ShowCoordinatability() const;
     void OpenForLink(eChildWindow kind);
-    void OpenDetector(); // at its row
-    // in the sheet in front, of what is selected
+    void OpenDetector();
+    // The cursor of the sheet in front goes to the first of these settings that it has.
     void GoToSetting(const std::vector<std::string>& settings, int movement = LN_THRU);
     void InTransaction(void (SIM_NetworkTerrain::*change)(int node, int approach));
 
@@ -189,7 +189,7 @@ private:
     int timesDrawn = 0;                         // the network's scene, wholly or in part
     int sceneOfBuild = 0;                       // see DrawnNetwork::TimesBuilt
     bool refreshing = false;
-    bool wasEmpty = true; // the network, at the last refresh
+    bool wasEmpty = true; // the network was, at the last refresh
     PaintedMap painted;
     Backgrounds backgrounds;
 

@@ -111,7 +111,7 @@ void TMapWnd::IntPropsClick() {
 }
 
 void TMapWnd::GoToSetting(const std::vector<std::string>& settings, int movement) {
-    // a node has not every sheet: another may have come
+    // Where the node lacks the sheet that was asked for, another one is open now.
     if (auto* sheet = dynamic_cast<IPropertySheet*>(Main.ChildForm(Main.DoGetCurFormType())))
         sheet->GoToSetting(mSelectedApproachId, movement, settings);
     cellOfLabel = QApplication::focusWidget();
@@ -153,7 +153,7 @@ void TMapWnd::DiagramSelect() {
     const LabelRow<eTextType>& diagram = DiagramRowOf(Net().mMapDiagramType);
     if (diagram.cell.sheet == cwNone) return;
     OpenForLink(diagram.cell.sheet);
-    if (diagram.figure == ttSpeed) // each of its figures has a row
+    if (diagram.figure == ttSpeed) // its three rows are three settings, in this order
         GoToSetting({diagram.cell.settings.at(static_cast<std::size_t>(fSel - LN_LEFT_TURN))});
     else
         GoToSetting(diagram.cell.settings, fSel);

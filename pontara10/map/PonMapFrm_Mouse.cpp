@@ -86,7 +86,8 @@ void TMapWnd::SelectAt(Qt::MouseButton button, Shift shift, const PointInfo& poi
         MapPanel1->SetLineStat(band, point);
 }
 
-// It stands for its node or link. Beside a sheet a click opens its cell, the right button the menu.
+// A label stands for its node or link. Beside a sheet a click on it opens the cell with its figure;
+// the right button opens the menu alone.
 bool TMapWnd::ClickLabel(const PointInfo& point, bool ctrl, Qt::MouseButton button) {
     const TSNetwork::InfoLabel* found = Net().LabelAt(point);
     if (!found) return false;

@@ -87,7 +87,7 @@ void TfrmPontaraMain::NewNetwork() {
 
 void TfrmPontaraMain::ShowEmptyNetwork() {
     std::error_code ignored;
-    fs::remove(TCNetwork::SideSettingsPath({}), ignored); // of the last one without a name
+    fs::remove(TCNetwork::SideSettingsPath({}), ignored); // the former unnamed network's
     trafficImpact->study.ReadStudy(std::nullopt);
     network.ClearUpdate();
     FFileType = static_cast<int16_t>(TCNetwork::FileFormat::Current);

@@ -33,7 +33,7 @@ void TfrmPontaraMain::ClearMultiSelection() {
     FCurrentZne.clear();
 }
 
-// None of several nodes is the current one.
+// While several nodes are selected none of them is the current one.
 void TfrmPontaraMain::BeginSelectingMore() {
     if (FFrameNodeId > 0 && FFrameApproachId == 0) FSelectedNodeIdList.AddIfNew(FFrameNodeId);
     FFrameNodeId = FFrameApproachId = 0;

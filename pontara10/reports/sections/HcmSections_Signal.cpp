@@ -21,7 +21,7 @@ template <class E> struct SignalColumn : MovementColumn {
     SignalMovement Results() const { return {values, number}; }
     bool IsThrough() const { return number == Results().Through(); }
     bool IsLeftTurn() const { return number % 2 == 1; }
-    bool CarriesApproach() const { // the most important of its movements that took part
+    bool CarriesApproach() const { // true for the main movement among those that were analysed
         for (const DirectionEnum main :
              {LN_THRU, LN_LEFT_TURN, LN_LEFT_TURN_2, LN_RIGHT_TURN, LN_RIGHT_TURN_2})
             if (approach->GetLaneGroup(main) && values.ApproachMovementToNema(approachId, main) > 0)

@@ -120,8 +120,8 @@ std::string Distance(const TArtLOSInfo& row) { // miles or kilometres
 struct LOSColumn {
     const char *heading, *secondHeading;
     std::string (*cell)(const TArtLOSInfo& row);
-    std::string end = ColumnEnds(1);     // leads to the next column
-    const char* metricHeading = nullptr; // in place of the second one
+    std::string end = ColumnEnds(1);     // the tabs up to the next column
+    const char* metricHeading = nullptr; // replaces the second heading in a metric network
 };
 const LOSColumn kColumns[] = {
     {"", "Cross Street", [](const TArtLOSInfo& row) { return row.name; }, "\t\t"},

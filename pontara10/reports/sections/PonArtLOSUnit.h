@@ -16,7 +16,7 @@ public:
 
     void SetData(const TCNode& node, int approach, int movement, int arterialClass);
     void Add(const TArtLOSInfo& segment);
-    std::string Heading() const; // of the table's columns, in two lines
+    std::string Heading() const; // the first of the two lines above the table
     std::string SecondHeading() const;
     void outputLine(SIM_ReportRows& rows) const;
 

@@ -24,7 +24,7 @@ public:
     ~SimulationLauncher() override { delete window; }
 
     void actionLoadQuillonExecute() {
-        // The simulation reads networks alone.
+        // The simulation reads no CSV file: such a network has to be saved as another kind first.
         const auto isTable = [this] { return HasExtension(main.NetworkFile(), "csv"); };
         if (!main.AskSaveChanges(isTable()) || isTable()) return;
         if (window && window->isVisible()) {

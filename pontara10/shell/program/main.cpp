@@ -37,7 +37,8 @@ int RunSimulation(const std::string& file) {
     quillon::TQL7FrameWnd window;
     ProgramWindows windows(&window);
     windows.onQuit = [&window] { window.close(); };
-    windows.SaveWorkBy([] { return true; }); // what it records or films is finished when it ends
+    // There is nothing to ask: recordings and videos are finished when the window closes.
+    windows.SaveWorkBy([] { return true; });
     Guarded([&] { window.Start(file); });
     splash->raise();
     splash->DoRequestFree();
