@@ -98,21 +98,21 @@ void SIM_Edit::SetNumber(double value) {
     setCursorPosition(0);
 }
 
-void SIM_Edit::Commit() {
-    if (isModified()) {
-        const bool isNumber = TypedNumber(text(), kDecimals).has_value();
-        if (!isNumber) TellRefused(*this, text());
-        SetNumber(Number());
-        setModified(isNumber);
-    }
+bool SIM_Edit::Commit() {
+    const bool typed = isModified(), isTaken = !typed || TypedNumber(text(), kDecimals).has_value();
+    if (!isTaken) TellRefused(*this, text());
+    if (typed) SetNumber(Number());
+    setModified(typed && isTaken);
     Committed.Fire();
+    return isTaken;
 }
 
 void SIM_Edit::keyPressEvent(QKeyEvent* event) {
     constexpr int kMostTyped = 6;
     const bool typed = !event->text().isEmpty() && event->text().front().isPrint();
     if (typed && text().size() - selectionLength() >= kMostTyped) return QApplication::beep();
-    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) Commit();
+    const bool ends = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (ends && Commit()) parentWidget()->setFocus(); // which gives the scene the keys
     QLineEdit::keyPressEvent(event);
 }
 

@@ -82,7 +82,7 @@ protected:
     void focusOutEvent(QFocusEvent* event) override;
 
 private:
-    void Commit();
+    bool Commit(); // false for what is no number
 
     double given = 0;
 };

@@ -141,6 +141,13 @@ TEST_F(Viewer, TheSceneHasTheKeysAfterAClickOnAnyPanel) {
         QTest::mouseClick(clicked, Qt::LeftButton);
         EXPECT_EQ(QApplication::focusWidget(), &View()) << clicked->toolTip().toStdString();
     }
+    panels.models.length->setEnabled(true);
+    panels.models.length->setFocus();
+    QTest::keyClicks(panels.models.length, "x\r"); // is to be typed again
+    EXPECT_EQ(QApplication::focusWidget(), panels.models.length);
+    panels.models.length->selectAll();
+    QTest::keyClicks(panels.models.length, "5\r");
+    EXPECT_EQ(QApplication::focusWidget(), &View());
 }
 
 TEST_F(Viewer, SceneryIsPlacedSavedElsewhereAndFoundAgain) {
