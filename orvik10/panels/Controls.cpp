@@ -94,6 +94,7 @@ double SIM_Edit::Number() const {
 
 void SIM_Edit::SetNumber(double value) {
     given = value;
+    if (hasFocus() && isModified()) return; // it is being typed
     setText(ShownNumber(value, kDecimals));
     setCursorPosition(0);
 }
@@ -101,7 +102,9 @@ void SIM_Edit::SetNumber(double value) {
 bool SIM_Edit::Commit() {
     const bool typed = isModified(), isTaken = !typed || TypedNumber(text(), kDecimals).has_value();
     if (!isTaken) TellRefused(*this, text());
-    if (typed) SetNumber(Number());
+    const double number = Number();
+    setModified(false);
+    if (typed) SetNumber(number);
     setModified(typed && isTaken);
     Committed.Fire();
     return isTaken;

@@ -150,6 +150,18 @@ TEST_F(Viewer, TheSceneHasTheKeysAfterAClickOnAnyPanel) {
     EXPECT_EQ(QApplication::focusWidget(), &View());
 }
 
+TEST_F(Viewer, TheSizeOfAModelComesNotOverAnotherThatIsBeingTyped) {
+    ModelPanel& panel = frame->panels.models;
+    panel.setEnabled(true);
+    panel.EnableObjectControls(true);
+    panel.width->setFocus();
+    QTest::keyClicks(panel.width, "7");
+    panel.SetObjectSize({60, 22, 33}); // a frame with the length that was typed before
+    QTest::keyClicks(panel.width, "1\r");
+    EXPECT_EQ(panel.width->text(), "71.00");
+    EXPECT_EQ(panel.length->text(), "60.00");
+}
+
 TEST_F(Viewer, SceneryIsPlacedSavedElsewhereAndFoundAgain) {
     const std::filesystem::path model = folder / "x=1, y.3ds", saved = folder / "sub.s3d/kept.s3x";
     for (const auto& [from, to] :
