@@ -44,7 +44,8 @@ std::filesystem::path WithDefaultExtension(std::filesystem::path file, const std
     // "Elm.PM" is no Perl module, and "Exit 12.A" no library.
     const bool hasEnding =
         QDir::match(endings, name) || QMimeDatabase().suffixForFileName(name).size() > 2;
-    return name.isEmpty() || hasEnding ? file : file += "." + extension;
+    if (name.isEmpty() || hasEnding) return file;
+    return file += (name.endsWith('.') ? "" : ".") + extension;
 }
 
 IPrompts& Prompts() {

@@ -135,6 +135,7 @@ TEST(FileDialog, WhatFollowsADotIsAnEndingOnlyWhereItIsKnownAsOne) {
                                           {"Stage 1.2", "Stage 1.2.swn"},
                                           {"Oak.Elm", "Oak.Elm.swn"},
                                           {"Elm.PM", "Elm.PM.swn"},
+                                          {"Elm St.", "Elm St.swn"},
                                           {"town.SWN", "town.SWN"},
                                           {"town.hbf", "town.hbf"},
                                           {"town.txt", "town.txt"}}) {
