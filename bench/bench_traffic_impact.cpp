@@ -27,9 +27,12 @@ struct Town {
         DevelopmentTrips trips = Trips();
         for (int node = 1; node <= 10; ++node) trips.AddSitePoint(SiteKind::Origin, node);
         for (const int back : {0, 1}) trips.AddSitePoint(SiteKind::Driveway, net.mMaxNodeId - back);
+        study.dmTIA.InsManualTG(study.dmTIA.dmTIADevelopment.FCurrentDevelopment.ID,
+                                TripGeneration::Of(600, 400, 0));
         IProgress silent;
         trips.DoCalcRoutes(silent);
         trips.DoCalcDistribution();
+        CalcMovementVolumes(study.dmTIA, net);
     }
     DevelopmentTrips Trips() {
         return {study.dmTIA, net, study.dmTIA.dmTIADevelopment.FCurrentDevelopment.ID};

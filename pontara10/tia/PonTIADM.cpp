@@ -31,9 +31,7 @@ RouteDetails RouteOf(const SqlRow& row) {
             .Inbound = row.Int("Inbound") != 0,
             .VolNodeID = IntOf(row, "VolNodeID"),
             .Vol = IntOf(row, "Vol"),
-            .PBNodeID = IntOf(row, "PBNodeID"),
-            .TypedPerc =
-                row.IsNull("TypedPerc") ? std::nullopt : std::optional(row.Real("TypedPerc"))};
+            .PBNodeID = IntOf(row, "PBNodeID")};
 }
 
 FutureScenario ScenarioOf(const SqlRow& row) {
@@ -139,7 +137,7 @@ std::optional<RouteDetails> TdmTIA::Route(int RouteID) {
 int TdmTIA::InsertRoute(const RouteDetails& route) {
     return Insert(qryInsTIARoute, route.DevID, route.OriginID, route.DrivewayID, route.Route,
                   route.Hide, route.Define, route.Inbound, route.VolNodeID, route.Vol,
-                  route.PBNodeID, route.TypedPerc ? SqlValue(*route.TypedPerc) : SqlValue());
+                  route.PBNodeID);
 }
 
 void TdmTIA::UpdateRoute(const RouteDetails& route) {

@@ -21,6 +21,8 @@ struct SitePoint {
     bool operator==(const SitePoint&) const = default;
 };
 
+// A route is known by its origin, driveway and direction. Its record stays as long as there is a
+// way, with what the user has said about it.
 struct RouteDetails {
     int RouteID = 0, DevID = 0, OriginID = 0, DrivewayID = 0;
     std::string Route{};
@@ -30,8 +32,6 @@ struct RouteDetails {
     int VolNodeID = 0;    // the first intersection seen from the origin
     int Vol = 0;          // of the route's movement there, without developments
     int PBNodeID = 0;     // the first intersection seen from the driveway
-    // The share of the trips that the user has entered for it, if he has.
-    std::optional<double> TypedPerc{};
 };
 
 // Whole vehicle trips of a development: at its driveways, the pass-by part of these, and what is
@@ -44,6 +44,13 @@ struct TripGeneration {
 
     // pass-by trips leave as they enter
     static TripGeneration Of(int entering, int exiting, int passBy);
+};
+
+// Trips of a development on one movement. Those that pass by are taken from the way straight on.
+struct MovementTrips {
+    int DevID;
+    const PossibleMovements* movement;
+    int64_t trips;
 };
 
 struct FutureScenario {
@@ -115,10 +122,9 @@ public:
 
     // Volumes of the movements, for the whole TIA; they need PossMove
     void InsTIAInitialVolumes(); // those of the network on which the distribution rests
-    void DoCalcTIAVols();
-    // The pass-by trips of one driveway, which leave the street at the intersection ConnNodeID
-    // towards PBNodeID
-    void InsTIAPBVolumesNoRoute(int DevID, int drivewayNode, int PBNodeID, int ConnNodeID);
+    void DoCalcTIAVols();        // of the trips on routes
+    void InsTIAPBVolumesNoRoute(const std::vector<MovementTrips>& passBy);
+    std::vector<MovementTrips> RouteTrips(std::map<int, RouteList> paths);
     void RollupVolumes(); // of the included developments
 
     // Future scenarios

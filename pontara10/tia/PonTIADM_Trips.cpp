@@ -121,45 +121,38 @@ void TdmTIA::InsTIAInitialVolumes() {
     });
 }
 
+std::vector<MovementTrips> TdmTIA::RouteTrips(std::map<int, RouteList> paths) {
+    std::vector<MovementTrips> all;
+    for (const SqlRow& route : Rows(qryGetAllRoutesAndAssn)) {
+        const RouteList& path = paths[IntOf(route, "RouteID")];
+        const int64_t trips = route.Int("Volume");
+        for (std::size_t i = 2; i < path.size() && trips > 0; ++i) {
+            const PossibleMovements* movement =
+                PossMove.FindMovement(path[i - 2], path[i - 1], path[i]);
+            if (movement && !movement->IsBend)
+                all.push_back({IntOf(route, "DevID"), movement, trips});
+        }
+    }
+    return all;
+}
+
 void TdmTIA::DoCalcTIAVols() {
-    std::map<int, RouteList> paths = RoutePaths();
     Atomically([&] {
         Run(qryClearTIAVols);
-        for (const SqlRow& route : Rows(qryGetAllRoutesAndAssn)) {
-            const RouteList& path = paths[IntOf(route, "RouteID")];
-            const int64_t trips = route.Int("Volume");
-            for (std::size_t i = 2; i < path.size() && trips > 0; ++i) {
-                const PossibleMovements* movement =
-                    PossMove.FindMovement(path[i - 2], path[i - 1], path[i]);
-                if (movement && !movement->IsBend)
-                    InsertVolume(qryInsertTIAVols, {route["DevID"]}, *movement, trips);
-            }
-        }
+        for (const auto& [DevID, movement, trips] : RouteTrips(RoutePaths()))
+            InsertVolume(qryInsertTIAVols, {int64_t{DevID}}, *movement, trips);
     });
 }
 
-// They turn in instead of going straight on, and come out again towards where they were heading.
-void TdmTIA::InsTIAPBVolumesNoRoute(int DevID, int drivewayNode, int PBNodeID, int ConnNodeID) {
-    const auto movements = PossMove.Through(ConnNodeID);
-    const auto add = [&](const PossibleMovements& movement, int64_t trips) {
-        InsertVolume({qryInsertIntoTIAPassByVolume,
-                      "TdmTIA.InsTIAPBVolumesNoRoute running qryInsTIAPBVolumesNoRoute"},
-                     {int64_t{DevID}}, movement, trips);
-    };
-    for (const SqlRow& row : Rows(qryGetPassByAssn, DevID)) {
-        if (row.Int("NodeID") != drivewayNode) continue;
-        const int64_t trips = row.Int("Volume");
-        for (const PossibleMovements* in : movements) {
-            if (in->Appr != row.Int("ApprID") || in->ToNode != PBNodeID) continue;
-            add(*in, trips);
-            for (const PossibleMovements* through : movements) {
-                if (through->FromNode != in->FromNode || through->Move != LN_THRU) continue;
-                add(*through, -trips);
-                if (const auto* out = PossMove.FindMovement(PBNodeID, ConnNodeID, through->ToNode))
-                    add(*out, trips);
-            }
-        }
-    }
+void TdmTIA::InsTIAPBVolumesNoRoute(const std::vector<MovementTrips>& passBy) {
+    const Statement insert{qryInsertIntoTIAPassByVolume,
+                           "TdmTIA.InsTIAPBVolumesNoRoute running qryInsTIAPBVolumesNoRoute"};
+    Atomically([&] {
+        Run({qryDeleteFromTIAPassByVolumes,
+             "TfrmTIA.DoCalcPassByVolume running dmTIA.qryDeleteFromTIAPassByVolumes."});
+        for (const auto& [DevID, movement, trips] : passBy)
+            InsertVolume(insert, {int64_t{DevID}}, *movement, trips);
+    });
 }
 
 void TdmTIA::RollupVolumes() {

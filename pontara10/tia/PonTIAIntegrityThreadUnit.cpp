@@ -4,7 +4,6 @@
 #include "PonNodeUnit.h"
 #include "TIAStatements.h"
 #include "TIATrips.h"
-#include <set>
 
 namespace {
 
@@ -51,29 +50,21 @@ void CheckVolumes(Findings& findings, TdmTIA& dmTIA, const TCNetwork& net) {
     }
 }
 
-using TripsOfApproach = std::array<int64_t, 8>; // its node, itself, and its six movements
-
-std::set<TripsOfApproach> AllTrips(TdmTIA& dmTIA) {
-    std::set<TripsOfApproach> trips;
-    for (const SqlRow& row : dmTIA.Rows(qryGetTIAVolume)) {
-        TripsOfApproach values;
-        for (int column = 0; column < 8; ++column) values[column] = row.Int(column);
-        trips.insert(values);
-    }
-    return trips;
-}
-
 // The trips lie on turns by approach and name, both of which may change with the legs of a node.
-void CheckTrips(Findings& findings, TdmTIA& dmTIA, const TCNetwork& net) {
-    const std::set<TripsOfApproach> stored = AllTrips(dmTIA);
-    const SqlConnection::Transaction trial(dmTIA.conSqlite); // is taken back
-    CalcMovementVolumes(dmTIA, net);
-    std::vector<TripsOfApproach> moved;
-    std::ranges::set_symmetric_difference(stored, AllTrips(dmTIA), std::back_inserter(moved));
-    for (int64_t last = 0; const TripsOfApproach& approach : moved)
-        if (const int64_t node = approach[0]; std::exchange(last, node) != node)
-            findings.push_back(
-                {TIAFinding::MovedTrips, NodeColumn(static_cast<int>(node)) + kRecalculate});
+void CheckTrips(Findings& findings, TdmTIA& dmTIA, const TCNetwork& net,
+                const std::map<int, RouteList>& paths) {
+    std::map<std::array<int, 3>, int64_t> moved; // by node, approach and movement
+    for (const std::vector<MovementTrips>& now : {dmTIA.RouteTrips(paths), PassByTrips(dmTIA, net)})
+        for (const auto& [DevID, turn, trips] : now)
+            moved[{turn->ThruNode, turn->Appr, turn->Move}] += trips;
+    for (const SqlRow& stored : dmTIA.Rows(qryGetTIAVolume)) {
+        const int node = IntOf(stored, "NodeID"), approach = IntOf(stored, "ApprID");
+        for (int turn = LN_U_TURN; turn <= LN_RIGHT_TURN_2; ++turn)
+            if (const int64_t trips = stored.Int(1 + turn)) moved[{node, approach, turn}] -= trips;
+    }
+    for (int last = 0; const auto& [turn, trips] : moved)
+        if (trips != 0 && std::exchange(last, turn[0]) != turn[0])
+            findings.push_back({TIAFinding::MovedTrips, NodeColumn(turn[0]) + kRecalculate});
 }
 
 bool OutdatesTheStudy(const TIAFinding& finding) {
@@ -90,9 +81,11 @@ Findings CheckTIA(TdmTIA& dmTIA, const TCNetwork& net) {
             FindLostPoints(findings, dmTIA, net, kind, development.ID);
     std::map<int, RouteList> paths = dmTIA.RoutePaths();
     for (const TDevelopment& development : developments)
-        for (const RouteDetails& route : dmTIA.Routes(development.ID))
+        for (const RouteDetails& route : dmTIA.Routes(development.ID)) {
             CheckRoute(findings, paths[route.RouteID], dmTIA.PossMove);
-    if (std::ranges::none_of(findings, OutdatesTheStudy)) CheckTrips(findings, dmTIA, net);
+            if (!development.Include) paths.erase(route.RouteID); // its trips are in no volume
+        }
+    if (std::ranges::none_of(findings, OutdatesTheStudy)) CheckTrips(findings, dmTIA, net, paths);
     CheckVolumes(findings, dmTIA, net);
     return findings;
 }

@@ -117,10 +117,9 @@ constexpr auto qryGetManualTG = "SELECT * FROM TIAHarbek" OF_DEV;
 // ---- routes ----
 
 constexpr auto qryInsTIARoute = "INSERT INTO TIARouting (TIA_ID, DevID, OriginID, DrivewayID, "
-                                "Route, Hide, Define, Inbound, VolNodeID, Vol, PBNodeID, "
-                                "TypedPerc) "
+                                "Route, Hide, Define, Inbound, VolNodeID, Vol, PBNodeID) "
                                 "VALUES (:TIA_ID, :DevID, :OriginID, :DrivewayID, :Route, :Hide, "
-                                ":Define, :Inbound, :VolNodeID, :Vol, :PBNodeID, :TypedPerc)";
+                                ":Define, :Inbound, :VolNodeID, :Vol, :PBNodeID)";
 constexpr auto qryUpdateTIARoute =
     "UPDATE TIARouting SET Hide = :Hide, Define = :Define, VolNodeID = :VolNodeID, Vol = :Vol, "
     "PBNodeID = :PBNodeID WHERE RouteID = :RouteID";
@@ -142,11 +141,15 @@ constexpr auto qryNameRoutes =
     "WHERE w.DevID = TIAPassByAssn.DevID AND w.DrivewayID = TIAPassByAssn.DrivewayID";
 constexpr auto qryUpdateDefineTIARouting =
     "UPDATE TIARouting SET Define = 0 WHERE RouteID = :RouteID";
-constexpr auto qryGetRoutesByDev = "SELECT * FROM TIARouting" OF_DEV " ORDER BY RouteID";
+constexpr auto qryGetRoutesByDev =
+    "SELECT * FROM TIARouting" OF_DEV " ORDER BY OriginID, DrivewayID, Inbound DESC";
 constexpr auto qryGetRoutesByDirection =
-    "SELECT * FROM TIARouting" OF_DEV " AND Inbound = :Inbound ORDER BY RouteID";
+    "SELECT * FROM TIARouting" OF_DEV " AND Inbound = :Inbound ORDER BY OriginID, DrivewayID";
 constexpr auto qryGetRouteByID = "SELECT * FROM TIARouting WHERE RouteID = :RouteID";
-constexpr auto qryDeleteRoute = DELETE_ROUTES(OF_DEV " AND Define = 0");
+constexpr auto qryClearAutomaticPaths = "DELETE FROM TIARoutePaths WHERE RouteID IN "
+                                        "(SELECT RouteID FROM TIARouting" OF_DEV " AND Define = 0)";
+#define WITHOUT_PATH " AND RouteID NOT IN (SELECT RouteID FROM TIARoutePaths)"
+constexpr auto qryDeleteRoute = DELETE_ROUTES(OF_DEV WITHOUT_PATH);
 constexpr auto qryInsRoutes = "INSERT INTO TIARoutePaths (TIA_ID, DevID, RouteID, NodeID, RtOrder) "
                               "VALUES (:TIA_ID, :DevID, :RouteID, :NodeID, :RtOrder)";
 constexpr auto qryClearRoute = "DELETE FROM TIARoutePaths WHERE RouteID = :RouteID";
@@ -162,12 +165,12 @@ constexpr auto qryPathList =
 constexpr auto qryCalcDist =
     "DELETE FROM TIATripDist" OF_DEV
     ";INSERT INTO TIATripDist (TIA_ID, RouteID, OriginID, DrivewayID, DevID, Route, TripPerc) "
-    "SELECT TIA_ID, RouteID, OriginID, DrivewayID, DevID, Route, IFNULL(TypedPerc, "
-    "CASE SUM(Vol) OVER alike WHEN 0 THEN Rest / COUNT(*) OVER alike "
-    "ELSE Vol * Rest / SUM(Vol) OVER alike END) "
+    "SELECT TIA_ID, RouteID, OriginID, DrivewayID, DevID, Route, "
+    "COALESCE(TypedPerc, Vol * Rest / SUM(Vol) OVER alike, Rest / COUNT(*) OVER alike) "
     "FROM (SELECT *, MAX(0.0, 100.0 - TOTAL(TypedPerc) OVER (PARTITION BY Inbound)) AS Rest "
     "FROM TIARouting" OF_DEV " AND Hide = 0) "
-    "WINDOW alike AS (PARTITION BY Inbound, TypedPerc IS NULL) ORDER BY Inbound DESC, RouteID";
+    "WINDOW alike AS (PARTITION BY Inbound, TypedPerc IS NULL) "
+    "ORDER BY Inbound DESC, OriginID, DrivewayID";
 constexpr auto qryUpdateTripDistTripPerc =
     "UPDATE TIATripDist SET TripPerc = :TripPerc WHERE RecID = :RecID"
     ";UPDATE TIARouting SET TypedPerc = :TripPerc "
@@ -182,15 +185,16 @@ constexpr auto qryFindTypedShares =
     ";UPDATE TIAPassByDist SET Typed = Omit";
 constexpr auto qryResetShares =
     "UPDATE TIARouting SET TypedPerc = NULL" OF_DEV ";UPDATE TIAPassByDist SET Typed = 0" OF_DEV;
+constexpr auto qryLostShares =
+    "SELECT Route FROM TIARouting" OF_DEV " AND TypedPerc IS NOT NULL" WITHOUT_PATH;
 // Entered shares suit their direction when they leave something for its other routes, or are whole
 // without any.
 constexpr auto qryUnfitShares =
     "SELECT Kind FROM (SELECT IIF(Inbound, 'inbound', 'outbound') AS Kind, TypedPerc FROM "
     "TIARouting" OF_DEV " AND Hide = 0 UNION ALL "
     "SELECT 'pass-by', IIF(Typed, PercInOut, NULL) FROM TIAPassByDist JOIN TIADev USING (TIA_ID, "
-    "DevID)" OF_DEV " AND Omit = 0 AND TIAData_PassBy = 1) GROUP BY Kind HAVING COUNT(TypedPerc) > "
-    "0 AND IIF(COUNT(TypedPerc) = COUNT(*), ABS(SUM(TypedPerc) - 100) >= 0.005, SUM(TypedPerc) > "
-    "99.995)";
+    "DevID)" OF_DEV " AND Omit = 0 AND TIAData_PassBy = 1) GROUP BY Kind "
+    "HAVING SIGN(ROUND(100 - SUM(TypedPerc), 2)) <> SIGN(COUNT(*) - COUNT(TypedPerc))";
 constexpr auto qryTripDist = OF_DIRECTION("TIATripDist");
 constexpr auto qryTripAssn = OF_DIRECTION("TIATripAssn");
 constexpr auto qryDeleteTIATripAssn = "DELETE FROM TIATripAssn" OF_DEV;
@@ -211,7 +215,8 @@ constexpr auto qryInsPBPct =
     "VALUES (:TIA_ID, :DrivewayID, :DevID, :NodeID, :ApprID, :Desc, :Dir, :Pct, 0)";
 constexpr auto qryUpdatePassByDist =
     "UPDATE TIAPassByDist SET PercInOut = :PercInOut, Omit = :Omit, Typed = 1 WHERE RecID = :RecID";
-constexpr auto qryGetPassByDist = "SELECT * FROM TIAPassByDist" OF_DEV " ORDER BY RecID";
+constexpr auto qryGetPassByDist =
+    "SELECT * FROM TIAPassByDist" OF_DEV " ORDER BY DrivewayID, ApprID";
 constexpr auto qryGetPassByAssn = "SELECT * FROM TIAPassByAssn" OF_DEV " ORDER BY RecID";
 constexpr auto qryDeleteTIAPassByDist = "DELETE FROM TIAPassByDist" OF_DEV;
 constexpr auto qryDeleteTIAPassByAssn = "DELETE FROM TIAPassByAssn" OF_DEV;
@@ -301,5 +306,6 @@ constexpr auto qryPathNode = "SELECT DISTINCT NodeID FROM TIARoutePaths" OF_TIA
 #undef OF_DEV
 #undef DELETE_OF_ROUTES
 #undef DELETE_ROUTES
+#undef WITHOUT_PATH
 #undef OF_DIRECTION
 #undef TIA_MOVEMENTS

@@ -20,44 +20,26 @@ void DevelopmentTrips::AddSitePoint(SiteKind kind, int node) {
 
 // ---- routes ----
 
-// The last stored route between the two in this direction, or a blank one.
-static RouteDetails FindRouteDetails(const std::vector<RouteDetails>& stored, int origin,
-                                     int driveway, bool inbound) {
-    for (auto route = stored.rbegin(); route != stored.rend(); ++route)
-        if (route->OriginID == origin && route->DrivewayID == driveway && route->Inbound == inbound)
-            return *route;
-    return {};
-}
-
-// A route drawn by hand takes in what has come into its streets. One that can no longer be driven
-// is found like the others, or its trips would vanish.
-bool DevelopmentTrips::KeepManualRoute(RouteDetails& route) {
-    ManualRoute byHand(dmTIA, net, route);
-    if (byHand.IsComplete()) {
-        if (!byHand.IsSaved()) byHand.DoSaveManualRoute();
-        return true;
-    }
-    route.Define = false;
-    dmTIA.UpdateRoute(route);
-    return false;
+// A route drawn by hand takes in what has come into its streets.
+bool DevelopmentTrips::KeepManualRoute(const RouteDetails& route) {
+    const ManualRoute byHand(dmTIA, net, route);
+    dmTIA.StoreRoutePath(route, byHand.IsComplete() ? byHand.Nodes() : RouteList());
+    return byHand.IsComplete();
 }
 
 std::vector<std::string> DevelopmentTrips::DoCalcRoutes(IProgress& progress) {
     std::vector<std::string> lines;
-    std::vector<RouteDetails> stored = dmTIA.Routes(DevID);
     const std::vector<SitePoint> origins = dmTIA.SitePoints(SiteKind::Origin, DevID);
     const std::vector<SitePoint> driveways = dmTIA.SitePoints(SiteKind::Driveway, DevID);
     TProgressInfo step{"", 0, static_cast<int>(2 * origins.size() * driveways.size())};
     dmTIA.Atomically([&] {
-        for (RouteDetails& route : stored)
-            if (route.Define && !KeepManualRoute(route))
-                lines.push_back("The route \"" + route.Route +
-                                "\" was drawn where nobody can drive any more. It is now found "
-                                "automatically.");
         for (const SitePoint& driveway : driveways) // its street may have been turned
             dmTIA.Run(qryUpdateDrivewayApproach,
                       GetDrivewayApproaches(dmTIA.PossMove, net, driveway.NodeID), driveway.RecID);
-        dmTIA.Run({qryDeleteRoute, "TfrmTIA.DoCalcRoutes"}, DevID);
+        std::map<std::tuple<int, int, bool>, RouteDetails> stored;
+        for (const RouteDetails& route : dmTIA.Routes(DevID))
+            stored[{route.OriginID, route.DrivewayID, route.Inbound}] = route;
+        dmTIA.Run(qryClearAutomaticPaths, DevID);
         for (const SitePoint& origin : origins)
             for (const SitePoint& driveway : driveways)
                 for (const bool inbound : {true, false}) {
@@ -66,19 +48,25 @@ std::vector<std::string> DevelopmentTrips::DoCalcRoutes(IProgress& progress) {
                                            std::to_string(step.CurrentPosition) + " of " +
                                            std::to_string(step.MaxPosition);
                     progress.SetTopProgressBar(step);
-                    const RouteDetails former =
-                        FindRouteDetails(stored, origin.ID, driveway.ID, inbound);
-                    if (former.Define) continue;
-                    const bool found = DoCalcRoute({.DevID = DevID,
-                                                    .OriginID = origin.ID,
-                                                    .DrivewayID = driveway.ID,
-                                                    .Hide = former.Hide,
-                                                    .Inbound = inbound,
-                                                    .TypedPerc = former.TypedPerc});
-                    if (!found && former.TypedPerc)
-                        lines.push_back("There is no way any more for \"" + former.Route +
-                                        "\". The percentage that was entered for it is gone.");
+                    const RouteDetails blank{.DevID = DevID,
+                                             .OriginID = origin.ID,
+                                             .DrivewayID = driveway.ID,
+                                             .Inbound = inbound};
+                    RouteDetails route =
+                        stored.try_emplace({origin.ID, driveway.ID, inbound}, blank).first->second;
+                    if (route.Define) {
+                        if (KeepManualRoute(route)) continue;
+                        route.Define = false; // or its trips would vanish
+                        lines.push_back("The route \"" + route.Route +
+                                        "\" was drawn where nobody can drive any more. It is now "
+                                        "found automatically.");
+                    }
+                    DoCalcRoute(route);
                 }
+        for (const SqlRow& lost : dmTIA.Rows(qryLostShares, DevID))
+            lines.push_back("There is no way any more for \"" + lost.Text("Route") +
+                            "\". The percentage that was entered for it is gone.");
+        dmTIA.Run({qryDeleteRoute, "TfrmTIA.DoCalcRoutes"}, DevID);
         dmTIA.Run(qryNameRoutes);
         dmTIA.InsTIAInitialVolumes();
     });
@@ -106,16 +94,15 @@ void DevelopmentTrips::TakeVolume(RouteDetails& route, const RouteList& path) co
     route.PBNodeID = atIntersections.back()->ThruNode;
 }
 
-bool DevelopmentTrips::DoCalcRoute(RouteDetails route) {
+void DevelopmentTrips::DoCalcRoute(RouteDetails route) {
     const RouteList path = FindPath(route);
-    if (path.empty()) return false;
+    if (path.empty()) return;
     TakeVolume(route, path);
     if (route.RouteID > 0)
         dmTIA.UpdateRoute(route);
     else
         route.RouteID = dmTIA.InsertRoute(route);
     dmTIA.StoreRoutePath(route, path);
-    return true;
 }
 
 // The stored path stays, and so do its two nodes.
@@ -154,71 +141,84 @@ bool DevelopmentTrips::HasPassByRoutes() {
 
 void DevelopmentTrips::DoCalculatePassBy() {
     if (!HasPassByRoutes()) return;
+    std::map<std::pair<int, std::string>, SqlRow> entered; // by the user, for a node's direction
+    for (const SqlRow& row : dmTIA.Rows(qryGetPassByDist, DevID))
+        if (row.Int("Typed")) entered.insert({{IntOf(row, "NodeID"), row.Text("Direction")}, row});
+    dmTIA.Run(qryDeleteTIAPassByAssn, DevID);
+    dmTIA.Run(qryDeleteTIAPassByDist, DevID);
     struct Feeder {
         SitePoint driveway;
         std::string direction;
         int throughVolume;
-        const SqlRow* entered; // by the user, or null
     };
-    const std::vector<SqlRow> former = dmTIA.Rows(qryGetPassByDist, DevID);
-    const auto entered = [&](const SitePoint& driveway, const std::string& direction) {
-        const auto row = std::ranges::find_if(former, [&](const SqlRow& r) {
-            return r.Int("Typed") && r.Int("NodeID") == driveway.NodeID &&
-                   r.Text("Direction") == direction;
-        });
-        return row == former.end() ? nullptr : &*row;
-    };
-    std::vector<Feeder> feeders;
-    double rest = 100; // for those that the user has not entered
-    int FPBNet = 0, sharing = 0;
+    std::vector<Feeder> feeders; // that share what the user has left
+    double rest = 100;
+    int FPBNet = 0;
     for (const SitePoint& driveway : dmTIA.SitePoints(SiteKind::Driveway, DevID)) {
         const auto connection = DoFindFirstIntersection(net, driveway.NodeID);
         if (!connection) continue;
-        for (const std::string& direction : Directions(driveway))
-            if (const TCLaneGroup* through =
-                    connection->intersection->GetLG(ApproachIndexOfDir(direction), LN_THRU)) {
-                const SqlRow* row = entered(driveway, direction);
-                feeders.push_back({driveway, direction, through->mLaneGroupVolume, row});
-                if (row) {
-                    rest -= row->Int("Omit") ? 0 : row->Real("PercInOut");
-                } else {
-                    FPBNet += through->mLaneGroupVolume;
-                    ++sharing;
-                }
+        for (const std::string& direction : Directions(driveway)) {
+            const TCLaneGroup* through =
+                connection->intersection->GetLG(ApproachIndexOfDir(direction), LN_THRU);
+            if (!through) continue;
+            if (const auto row = entered.find({driveway.NodeID, direction}); row != entered.end()) {
+                const double percent = row->second.Real("PercInOut");
+                const bool omit = row->second.Int("Omit") != 0;
+                dmTIA.UpdatePassByDist(dmTIA.InsPBDist(driveway, DevID, direction, 0), percent,
+                                       omit);
+                if (!omit) rest = std::max(rest - percent, 0.0);
+            } else {
+                feeders.push_back({driveway, direction, through->mLaneGroupVolume});
+                FPBNet += through->mLaneGroupVolume;
             }
+        }
     }
-    rest = std::max(rest, 0.0);
-    dmTIA.Run(qryDeleteTIAPassByAssn, DevID);
-    dmTIA.Run(qryDeleteTIAPassByDist, DevID);
-    for (const Feeder& feeder : feeders) {
-        const int RecID = dmTIA.InsPBDist(feeder.driveway, DevID, feeder.direction,
-                                          FPBNet != 0 ? double(feeder.throughVolume) / FPBNet * rest
-                                                      : Round(rest / std::max(sharing, 1)));
-        if (feeder.entered)
-            dmTIA.UpdatePassByDist(RecID, feeder.entered->Real("PercInOut"),
-                                   feeder.entered->Int("Omit") != 0);
-    }
+    for (const Feeder& feeder : feeders)
+        dmTIA.InsPBDist(feeder.driveway, DevID, feeder.direction,
+                        FPBNet != 0 ? double(feeder.throughVolume) / FPBNet * rest
+                                    : Round(rest / double(feeders.size())));
 }
 
 // ---- volumes ----
 
-static void DoCalcPassByVolume(TdmTIA& dmTIA, const TCNetwork& net) {
-    dmTIA.Run({qryDeleteFromTIAPassByVolumes,
-               "TfrmTIA.DoCalcPassByVolume running dmTIA.qryDeleteFromTIAPassByVolumes."});
+// They turn in instead of going straight on, and come out again towards where they were heading.
+static void AddPassByTrips(std::vector<MovementTrips>& all, TdmTIA& dmTIA, int DevID,
+                           int drivewayNode, const DrivewayConnection& connection) {
+    const int node = connection.intersection->mNodeId;
+    const auto movements = dmTIA.PossMove.Through(node);
+    for (const SqlRow& row : dmTIA.Rows(qryGetPassByAssn, DevID)) {
+        if (row.Int("NodeID") != drivewayNode) continue;
+        const int64_t trips = row.Int("Volume");
+        for (const PossibleMovements* in : movements) {
+            if (in->Appr != row.Int("ApprID") || in->ToNode != connection.nodeBefore) continue;
+            all.push_back({DevID, in, trips});
+            for (const PossibleMovements* through : movements) {
+                if (through->FromNode != in->FromNode || through->Move != LN_THRU) continue;
+                all.push_back({DevID, through, -trips});
+                if (const auto* out =
+                        dmTIA.PossMove.FindMovement(connection.nodeBefore, node, through->ToNode))
+                    all.push_back({DevID, out, trips});
+            }
+        }
+    }
+}
+
+std::vector<MovementTrips> PassByTrips(TdmTIA& dmTIA, const TCNetwork& net) {
+    std::vector<MovementTrips> all;
     for (const SqlRow& driveway :
          dmTIA.Rows({qryGetDrivewayData,
                      "TfrmTIA.DoCalcPassByVolume running dmTIA.qryGetDrivewayData."})) {
         const int node = IntOf(driveway, "NodeID");
         if (const auto connection = DoFindFirstIntersection(net, node))
-            dmTIA.InsTIAPBVolumesNoRoute(IntOf(driveway, "DevID"), node, connection->nodeBefore,
-                                         connection->intersection->mNodeId);
+            AddPassByTrips(all, dmTIA, IntOf(driveway, "DevID"), node, *connection);
     }
+    return all;
 }
 
 void CalcMovementVolumes(TdmTIA& dmTIA, const TCNetwork& net) {
     dmTIA.Atomically([&] {
         dmTIA.DoCalcTIAVols();
-        DoCalcPassByVolume(dmTIA, net);
+        dmTIA.InsTIAPBVolumesNoRoute(PassByTrips(dmTIA, net));
         dmTIA.RollupVolumes();
     });
 }

@@ -17,8 +17,8 @@ public:
     // lanes allow one. Routes that were omitted stay omitted, and those drawn by hand stay where
     // they can still be driven. Answers a line for each thing of the user's that could not stay.
     std::vector<std::string> DoCalcRoutes(IProgress& progress);
-    // one without an id is a new one; without a path nothing is stored, and the answer is false
-    bool DoCalcRoute(RouteDetails route);
+    // one without an id is a new one; without a path nothing is stored
+    void DoCalcRoute(RouteDetails route);
     void DoUpdateRouteVolumes(); // of the automatic routes, from the network as it is
 
     void DoCalcDistribution(); // the default shares of routes and pass-by approaches, and the trips
@@ -27,7 +27,7 @@ public:
     void DoCalculatePassBy(); // shares by through volume; leaves them alone without a pass-by route
 
 private:
-    bool KeepManualRoute(RouteDetails& route); // false: it is an automatic one now
+    bool KeepManualRoute(const RouteDetails& route); // false, and its path goes, where it can't be
     RouteList FindPath(const RouteDetails& route);
     void DoUpdVol(RouteDetails route);
     void TakeVolume(RouteDetails& route, const RouteList& path) const;
@@ -36,6 +36,8 @@ private:
     const TCNetwork& net;
     const int DevID;
 };
+
+std::vector<MovementTrips> PassByTrips(TdmTIA& dmTIA, const TCNetwork& net);
 
 // Brings the volumes of all movements up to date with the trips of all developments.
 void CalcMovementVolumes(TdmTIA& dmTIA, const TCNetwork& net);

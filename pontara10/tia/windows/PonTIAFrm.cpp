@@ -178,17 +178,16 @@ void TfrmTIA::dxDevelopmentsClick() {
 }
 
 void TfrmTIA::DoCalcRoutes() {
+    TProgressWindow FProgressWindow(this);
+    FProgressWindow.HideCancelButton();
+    FProgressWindow.SetTitle("TIA");
+    FProgressWindow.SetLabel(1, "Calculating Routes...");
+    FProgressWindow.SetNumberOfProgressBarsShown(1);
+    FProgressWindow.show();
     std::string changes;
-    {
-        TProgressWindow FProgressWindow(this);
-        FProgressWindow.HideCancelButton();
-        FProgressWindow.SetTitle("TIA");
-        FProgressWindow.SetLabel(1, "Calculating Routes...");
-        FProgressWindow.SetNumberOfProgressBarsShown(1);
-        FProgressWindow.show();
-        for (const std::string& line : Trips().DoCalcRoutes(FProgressWindow))
-            changes += (changes.empty() ? "" : "\n") + line;
-    }
+    for (const std::string& line : Trips().DoCalcRoutes(FProgressWindow))
+        changes += (changes.empty() ? "" : "\n") + line;
+    FProgressWindow.hide();
     if (!changes.empty()) Tell(changes);
 }
 

@@ -7,7 +7,6 @@
 #include <QMenu>
 #include <QToolBar>
 #include <QToolButton>
-#include <set>
 
 namespace {
 
@@ -140,6 +139,7 @@ void TfrmTIA::DoDrawMap() {
     PaintNetwork();
     if (TIAPane* pane = OpenPane()) {
         TIAMapPainter painter(*MapPanel1, FNet, mapSettings);
+        for (const int node : pane->HighlightedNodes()) painter.DrawHighlightRing(node);
         pane->DrawOverMap(painter);
     }
     MapPanel1->PaintHighlights(MapCanvas(*MapPanel1).world);
@@ -147,41 +147,25 @@ void TfrmTIA::DoDrawMap() {
     MapPanel1->FInvalid = false;
 }
 
-// The largest part of an area that these panes leave free.
-static QRect RoomBeside(const QRegion& panes, const QRect& area) {
-    std::set<int> x{area.left(), area.right()}, y{area.top(), area.bottom()};
-    for (const QRect& pane : panes) {
-        x.insert({pane.left() - 1, pane.right() + 1});
-        y.insert({pane.top() - 1, pane.bottom() + 1});
-    }
-    QRect room;
-    for (const int left : x)
-        for (const int right : x)
-            for (const int top : y)
-                for (const int bottom : y)
-                    if (const QRect part = area & QRect({left, top}, QPoint(right, bottom));
-                        part.isValid() && !panes.intersects(part) &&
-                        part.width() * part.height() > room.width() * room.height())
-                        room = part;
-    return room;
-}
-
 void TfrmTIA::BringIntoView(const RouteList& nodes, const QRegion& panes) {
+    const QRect map = MapPanel1->rect();
     const PointInfo& corner = MapPanel1->GetPoint();
     const double pixel = MapPanel1->GetScle() / 4.0; // in world units
-    bool inSight = true;
     std::vector<int> x, y;
+    QRegion rings;
     for (const int id : nodes)
         if (const TCNode* node = FNet.NetNode(id)) {
             x.push_back(node->mCNodePoint.x);
             y.push_back(node->mCNodePoint.y);
-            const QRectF ring((x.back() - corner.x) / pixel - 12,
-                              (corner.y - y.back()) / pixel - 12, 24, 24);
-            inSight = inSight && QRectF(MapPanel1->rect()).contains(ring) &&
-                      !panes.intersects(ring.toRect());
+            rings += QRectF((x.back() - corner.x) / pixel - 12, (corner.y - y.back()) / pixel - 12,
+                            24, 24)
+                         .toRect();
         }
-    const QRect room = RoomBeside(panes, MapPanel1->rect());
-    if (inSight || !room.isValid()) return;
+    if ((rings - (QRegion(map) - panes)).isEmpty()) return;
+    QRegion beside = map; // strips from top to bottom
+    for (const QRect& pane : panes) beside -= QRect(pane.x(), 0, pane.width(), map.height());
+    if (beside.isEmpty()) return;
+    const QRect room = std::ranges::max(beside, {}, &QRect::width);
     const auto [west, east] = std::ranges::minmax(x);
     const auto [south, north] = std::ranges::minmax(y);
     // The scale is that of four pixels; a fifth of the room stays free around the nodes.
@@ -196,7 +180,8 @@ void TfrmTIA::BringIntoView(const RouteList& nodes, const QRegion& panes) {
 void TfrmTIA::MapPanel1MouseDown(const PointInfo& point) {
     TIAPane* pane = OpenPane();
     if (!pane) return;
-    int node = NodeInRing(*MapPanel1, FNet, pane->HighlightedNodes(), point);
+    int node =
+        TIAMapPainter(*MapPanel1, FNet, mapSettings).NodeInRing(pane->HighlightedNodes(), point);
     if (node == 0) node = FNet.NodeInPoint(point);
     if (node > 0) Command([&] { pane->NodeClicked(node); });
 }

@@ -187,7 +187,6 @@ void RoutingPane::EndManualRoute() {
 
 void RoutingPane::DrawOverMap(TIAMapPainter& painter) {
     if (!manual) return TIAPane::DrawOverMap(painter);
-    for (const int node : HighlightedNodes()) painter.DrawHighlightRing(node);
     painter.DrawManualRoute(manual->Nodes(), manual->Destination());
 }
 

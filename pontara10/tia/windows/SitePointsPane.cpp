@@ -167,7 +167,6 @@ RouteList SitePointsPane::HighlightedNodes() const {
 }
 
 void SitePointsPane::DrawOverMap(TIAMapPainter& painter) {
-    for (const int node : HighlightedNodes()) painter.DrawHighlightRing(node);
     for (const SitePoint& point : Points(Kind())) painter.DrawSitePoint(Kind(), point);
 }
 

@@ -53,32 +53,25 @@ double TIAMapPainter::Radius(double factor, double leastPixels) const {
     return factor * std::max(net.mInrtersectionRadius * pixelsPerUnit, leastPixels * fineness);
 }
 
-static constexpr double kRing = 1.5, kLeastRingPixels = 8;
-
-int NodeInRing(const TMapPanel6& panel, const TCNetwork& network, const RouteList& nodes,
-               const PointInfo& point) {
-    double nearest = kRing * std::max<double>(network.mInrtersectionRadius,
-                                              kLeastRingPixels * panel.GetScle() / 4);
-    int found = 0;
-    for (const int id : nodes) {
-        const TCNode* node = network.NetNode(id);
-        if (!node) continue;
-        const double distance = std::hypot(double(point.x) - node->mCNodePoint.x,
-                                           double(point.y) - node->mCNodePoint.y);
-        if (distance > nearest) continue;
-        nearest = distance;
-        found = id;
-    }
-    return found;
-}
-
 void TIAMapPainter::DrawHighlightRing(int node) {
     const auto centre = Place(node);
     if (!centre) return;
-    const double radius = Radius(kRing, kLeastRingPixels);
     canvas.painter.setPen(QPen(Shown(settings.FHighlightColor), 3 * fineness));
     canvas.painter.setBrush(Qt::NoBrush);
-    canvas.painter.drawEllipse(*centre, radius, radius);
+    canvas.painter.drawEllipse(*centre, RingRadius(), RingRadius());
+}
+
+int TIAMapPainter::NodeInRing(const RouteList& nodes, const PointInfo& point) const {
+    double nearest = RingRadius();
+    int found = 0;
+    for (const int node : nodes) {
+        const auto centre = Place(node);
+        const double distance = centre ? QLineF(*centre, Pixel(point)).length() : INFINITY;
+        if (distance > nearest) continue;
+        nearest = distance;
+        found = node;
+    }
+    return found;
 }
 
 void TIAMapPainter::DrawSitePoint(SiteKind kind, const SitePoint& point) {

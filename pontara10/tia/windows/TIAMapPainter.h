@@ -15,10 +15,6 @@ struct TIAMapSettings {
     void SaveColors() const;
 };
 
-// The nearest of these nodes in whose highlight ring a point of the map lies; 0 for none.
-int NodeInRing(const TMapPanel6& panel, const TCNetwork& network, const RouteList& nodes,
-               const PointInfo& point);
-
 // Draws origins, driveways and routes over the network in a map panel. Sizes follow the network's
 // intersection radius, but stay large enough to be seen from afar. Nodes that are gone are passed
 // over.
@@ -27,6 +23,8 @@ public:
     TIAMapPainter(TMapPanel6& panel, const TCNetwork& network, const TIAMapSettings& look);
 
     void DrawHighlightRing(int node);
+    // the nearest of these in whose highlight ring the point lies; 0 for none
+    int NodeInRing(const RouteList& nodes, const PointInfo& point) const;
     void DrawSitePoint(SiteKind kind, const SitePoint& point);
     void DrawRoute(const RouteList& path);
     void DrawManualRoute(const RouteList& soFar, int destination);
@@ -35,6 +33,7 @@ private:
     std::optional<QPointF> Place(int node) const;
     QPointF Pixel(const PointInfo& point) const;
     double Radius(double factor, double leastPixels) const;
+    double RingRadius() const { return Radius(1.5, 8); }
     void DrawRouteLegs(const RouteList& path);
     void DrawEnds(int start, int finish, double factor);
 

@@ -76,8 +76,9 @@ public:
     void Open();
     bool Finish(); // as its OK does; false when the user would rather go on
 
-    virtual void DrawOverMap(TIAMapPainter& painter);         // left alone, the route FRtID
-    virtual RouteList HighlightedNodes() const { return {}; } // a click in their rings means them
+    virtual void DrawOverMap(TIAMapPainter& painter); // left alone, the route FRtID
+    // ringed on the map; a click in the ring means the node
+    virtual RouteList HighlightedNodes() const { return {}; }
     virtual void NodeClicked(int /*node*/) {}
 
     QPushButton* btnOK;
