@@ -179,9 +179,9 @@ SqlValue ProjectReader::ValueOf(Form form, const std::string& written, int64_t d
     case Form::Text: return written;
     case Form::Date: return DateValue(XMLTextToDate(text));
     case Form::PercentOrNone:
-    case Form::Percent:
-        return text.empty() && form == Form::PercentOrNone ? SqlValue()
-                                                           : Within(text, -100.0, 1000.0);
+        if (text.empty()) return {};
+        [[fallthrough]];
+    case Form::Percent: return Within(text, -100.0, 1000.0);
     case Form::ExactlyTrue: return int64_t{text == "true"};
     case Form::Boolean:
         return int64_t{SameText(text, "true") ||

@@ -23,13 +23,12 @@ bool ManualRoute::FollowStreet(int node) {
         return NodeDistance(net, from, id) + NodeDistance(net, id, node);
     });
     for (const int first : next) {
-        RouteList way = FRtNodes;
-        const auto street = way | std::views::drop(FRtNodes.size()); // which may cross the route
+        RouteList street = {FRtNodes.back()};
         for (int at = first; at != 0 && std::ranges::count(street, at) == 0;
-             at = dmTIA.PossMove.StraightOn(way.end()[-2], way.back())) {
-            way.push_back(at);
+             at = dmTIA.PossMove.StraightOn(street.end()[-2], street.back())) {
+            street.push_back(at);
             if (at != node) continue;
-            FRtNodes = std::move(way);
+            FRtNodes.insert(FRtNodes.end(), street.begin() + 1, street.end());
             return true;
         }
     }

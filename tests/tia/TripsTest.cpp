@@ -31,6 +31,7 @@ TEST_F(Study, OnlyIncludedDevelopmentsAndVisibleRoutesCount) {
     const std::map<std::string, int> alone = {
         {"1 EBR", 40}, {"1 NBR", 12}, {"2 EBT", 12}}; // out: 640 : 10 of 12 gives 11.8 and 0.2
     EXPECT_EQ(Volumes(), alone);
+    EXPECT_EQ(CheckTIAIntegrity(dm, net), "");
 
     dm.Run(qryUpdateInclude, true, mall);
     Save();
