@@ -7,19 +7,22 @@
 
 namespace {
 
-constexpr char kDigits[] = "0123456789";
+constexpr std::string_view kOfTimes = "0123456789:.H,;' ", // files and people come from everywhere
+    kDigits = kOfTimes.substr(0, 10), kMarks = kOfTimes.substr(10);
 
 enum class HalfDay { None, Am, Pm };
 
-std::string LettersOf(std::string_view text) { // "PM" for "p. m."
+std::string LettersOf(std::string_view text) { // "PM" for "p. m.-"
     std::string letters = UpperCase(text);
-    std::erase_if(letters, [](char c) { return c == '.' || c == ' '; });
+    std::erase_if(letters, [](unsigned char c) { return c < 'A' || c == 0xA0; });
     return letters;
 }
 
 // Whole words count before their beginnings: in Malay "pg" is the morning and "ptg" the afternoon,
 // and "pm" is still what MinutesToTimeStr writes in every region.
-HalfDay HalfDayNamed(const std::string& word) {
+HalfDay HalfDayNamed(std::string_view text) {
+    const std::string word = LettersOf(text);
+    if (word.empty()) return HalfDay::None;
     struct Names {
         std::string am, pm;
     };
@@ -36,50 +39,52 @@ HalfDay HalfDayNamed(const std::string& word) {
     return HalfDay::None;
 }
 
-bool IsSeparator(char c) { // of texts in capitals; files and people come from everywhere
-    return c == ':' || c == '.' || c == 'H' ||
-           UpperCase(Regional().timeSeparator).find(c) != std::string::npos;
-}
-
-std::size_t FindSeparator(std::string_view text) { // or the text's end
-    return std::ranges::find_if(text, IsSeparator) - text.begin();
-}
-
-// "7:15" in "am 7:15-8:15"; its comma is somebody's decimal point. Empty at the end without digits.
-std::string_view FirstTime(std::string_view text) {
-    text.remove_prefix(std::min(text.find_first_of(kDigits), text.size()));
-    const auto belongsToIt = [](char c) {
-        return (c >= '0' && c <= '9') || c == ' ' || c == ',' || IsSeparator(c);
-    };
-    const std::string_view time(text.begin(), std::ranges::find_if_not(text, belongsToIt));
-    return time.substr(0, time.find_last_of(kDigits) + 1);
-}
-
-// Before or behind the text's first time; "5p" is understood as well as "5 pm".
-HalfDay RemoveHalfDay(std::string& text) {
-    const std::string_view time = FirstTime(text);
-    if (time.empty()) return HalfDay::None;
-    const std::size_t first = time.data() - text.data(), end = first + time.size(),
-                      next = std::min(text.find_first_of(kDigits, end), text.size());
-    for (const auto& [at, size] : {std::pair{end, next - end}, {std::size_t{0}, first}}) {
-        const std::string word = LettersOf(std::string_view(text).substr(at, size));
-        const HalfDay half = word.empty() ? HalfDay::None : HalfDayNamed(word);
-        if (half == HalfDay::None) continue;
-        text.replace(at, size, "\t"); // which belongs to no time
-        return half;
+// The first time of a text in capitals: "1:30" in "AM PEAK 1:30 PM-2:30 PM". What stands beside it
+// ends at the next digit.
+struct FirstTime {
+    explicit FirstTime(std::string_view text) {
+        const auto takeUntil = [&text](std::size_t end) {
+            const std::string_view taken = text.substr(0, end);
+            text.remove_prefix(taken.size());
+            return taken;
+        };
+        before = takeUntil(text.find_first_of(kDigits));
+        hours = takeUntil(text.find_first_not_of(kDigits));
+        if (hours.size() > 2) { // "1715"
+            minutes = hours.substr(hours.size() - 2);
+            hours.remove_suffix(2);
+        } else {
+            takeUntil(text.find_first_not_of(kMarks));
+            minutes = takeUntil(text.find_first_not_of(kDigits));
+        }
+        seconds = takeUntil(text.find_first_not_of(kOfTimes));
+        behind = takeUntil(text.find_first_of(kDigits));
+        others = text;
     }
-    return HalfDay::None;
-}
 
-int32_t MinutesOfDay(int64_t hours, int64_t minutes, HalfDay half) {
-    if (hours == 12 && half != HalfDay::None) hours = 0;
-    if (half == HalfDay::Pm && hours < 12)
-        hours += 12; // "13:05 pm" is five past one in the afternoon
-    return ModCycle(static_cast<int32_t>((hours * 60 + minutes) % kMinutesPerDay), kMinutesPerDay);
-}
+    HalfDay Half() const { // "5p" is understood as well as "5 pm"
+        const HalfDay half = HalfDayNamed(behind);
+        return half == HalfDay::None ? HalfDayNamed(before) : half;
+    }
 
-bool IsNumber(std::string_view text, std::size_t longest) {
-    return text.size() <= longest && text.find_first_not_of("0123456789") == text.npos;
+    int32_t MinutesOfDay(HalfDay half) const {
+        int64_t hour = StrToIntLoose(hours);
+        if (hour == 12 && half != HalfDay::None) hour = 0;
+        if (half == HalfDay::Pm && hour < 12)
+            hour += 12; // "13:05 pm" is five past one in the afternoon
+        return static_cast<int32_t>((hour * 60 + StrToIntLoose(minutes)) % kMinutesPerDay);
+    }
+
+    std::string_view before, hours, minutes, seconds, behind, others;
+};
+
+// "7:00" of a spreadsheet's "3/15/2016 7:00"
+std::string_view WithoutDate(std::string_view text) {
+    const std::size_t colon = text.find(':'), blank = text.substr(0, colon).rfind(' ');
+    if (colon == text.npos || blank == text.npos || blank == 0) return text;
+    const bool isBetweenNumbers = kDigits.find(text[blank - 1]) != kDigits.npos &&
+                                  kDigits.find(text[blank + 1]) != kDigits.npos;
+    return isBetweenNumbers ? text.substr(blank + 1) : text;
 }
 
 } // namespace
@@ -95,50 +100,34 @@ std::string MinutesToHHMMStr(int32_t minutes) {
 }
 
 int32_t HHMMStrToMinutes(std::string_view text) {
-    if (!IsNumber(text, text.size())) return StrToMinutes(text);
-    const int32_t v = StrToIntLoose(text);
-    return v - v / 100 * 40;
+    if (text.find_first_not_of(kDigits) == text.npos) {
+        const int32_t v = StrToIntLoose(text);
+        return v - v / 100 * 40;
+    }
+    const std::string capitals = UpperCase(text);
+    const FirstTime first(WithoutDate(capitals)), end(first.others);
+    if (first.Half() != HalfDay::None) return first.MinutesOfDay(first.Half());
+    // "1:30-2:30 PM" begins at most half a day before it ends.
+    const int32_t from = first.MinutesOfDay(end.Half());
+    if (end.Half() == HalfDay::None || from < end.MinutesOfDay(end.Half())) return from;
+    return ModCycle(from - kMinutesPerDay / 2, kMinutesPerDay);
 }
 
 int32_t StrToMinutes(std::string_view text) {
-    if (text.empty()) return -1;
-    std::string whole = UpperCase(text);
-    const HalfDay half = RemoveHalfDay(whole);
-    const std::string_view time = FirstTime(whole),
-                           others = std::string_view(whole).substr(time.end() - whole.data());
-    if (std::string end(others);
-        half == HalfDay::None && !end.empty() && RemoveHalfDay(end) != HalfDay::None) {
-        // "1:30-2:30 PM" begins less than half a day before it ends.
-        const int32_t from = StrToMinutes(std::string(time) + "AM"), to = StrToMinutes(others);
-        return ModCycle(to - ModCycleNonZero(to - from, kMinutesPerDay / 2), kMinutesPerDay);
-    }
-    const std::size_t separator = FindSeparator(time);
-    const int32_t number = StrToIntLoose(time);
-    int64_t hours = number / 100, minutes = number % 100;
-    if (separator < time.size() && number < 100) { // "715.0" is a spreadsheet's 715
-        hours = number;
-        minutes = static_cast<int64_t>(LeadingNumber(time.substr(separator + 1)));
-    } else if (time.size() <= 2 &&
-               (half != HalfDay::None || FindSeparator(others) < others.size())) {
-        std::swap(hours, minutes); // "7 pm" and "7 h", but "0015 am"
-    }
-    return MinutesOfDay(hours, minutes, half);
+    return text.empty() ? -1 : HHMMStrToMinutes(text) % kMinutesPerDay;
 }
 
 std::optional<int32_t> TypedTime(std::string_view text) {
-    std::string time = UpperCase(text);
-    const HalfDay half = RemoveHalfDay(time);
-    time = Trim(time);
-    const std::size_t mark = FindSeparator(time);
-    std::string hours = time.substr(0, mark), minutes = time.substr(mark);
-    if (!minutes.empty()) minutes.erase(0, 1);
-    if (hours.size() > 2 && mark == time.size()) { // "1715", but "7" is seven o'clock
-        minutes = hours.substr(hours.size() - 2);
-        hours.resize(hours.size() - 2);
-    }
-    if (hours.empty() || !IsNumber(hours, 2) || !IsNumber(minutes, 2)) return std::nullopt;
-    if (StrToIntLoose(hours) > 23 || StrToIntLoose(minutes) > 59) return std::nullopt;
-    return MinutesOfDay(StrToIntLoose(hours), StrToIntLoose(minutes), half);
+    const std::string capitals = UpperCase(Trim(text));
+    const FirstTime time(capitals);
+    const std::string beside = std::string(time.before).append(time.behind);
+    const HalfDay half = HalfDayNamed(beside);
+    const bool holdsMore = !Trim(time.seconds).empty() || !time.others.empty() ||
+                           (!beside.empty() && half == HalfDay::None);
+    if (holdsMore || time.hours.empty() || time.hours.size() > 2 || time.minutes.size() > 2 ||
+        StrToIntLoose(time.hours) > 23 || StrToIntLoose(time.minutes) > 59)
+        return std::nullopt;
+    return time.MinutesOfDay(half);
 }
 
 std::optional<int32_t> TypedEndTime(std::string_view text) {

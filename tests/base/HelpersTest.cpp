@@ -89,6 +89,9 @@ TEST(Helpers, ClockTimes) {
                                         {"11:30-1:30 PM", 690},
                                         {"7-9 AM", 420},
                                         {"7 h", 420},
+                                        {"7 00 h", 420},
+                                        {"7:15\xA0PM", 1155}, // as newer systems write it
+                                        {"3/15/2016 7:00 PM", 1140},
                                         {"", 0}})
         EXPECT_EQ(HHMMStrToMinutes(text), minutes) << text;
 
