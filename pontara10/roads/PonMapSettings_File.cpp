@@ -1,4 +1,5 @@
 // The map settings in the side file of a network.
+#include "CodePageText.h"
 #include "CommonExceptionsUnit.h"
 #include "IniFile.h"
 #include "PonNetworkTerrain.h"
@@ -109,8 +110,12 @@ void MapSettings::Write(IniFile& file, bool metric) const {
 }
 
 void SIM_NetworkTerrain::LoadMapSettingsFromINI() {
-    const IniFile own = mNetwork->CreateNetIniFileObject();
-    if (mNetwork->NetworkFileName.empty() || !own.SectionExists(kSection))
+    const std::filesystem::path& network = mNetwork->NetworkFileName;
+    IniFile own = mNetwork->CreateNetIniFileObject();
+    // A former version kept those of "Elm.tf" in "Elm.sim".
+    if (!own.SectionExists(kSection) && SameText(network.extension().string(), ".tf"))
+        own = IniFile(std::filesystem::path(network).replace_extension(".sim"));
+    if (network.empty() || !own.SectionExists(kSection))
         UpdateToMapDefaults(); // a network that came without its settings looks like a new one
     else
         settings.Read(own, NetIsMetric());

@@ -336,8 +336,10 @@ TEST_F(Shell, TheViewerFitsThePageToItsWindowAndLeavesTheMainProgramsPreviewAlon
     EXPECT_EQ(Settings().ReadString("Preview60", "W", ""), "");
 }
 
-TEST_F(Shell, TheSampleStudyOpens) {
-    ASSERT_TRUE(frame.Files().Open(SourceFolder() / "resources/ostrel10/Harbor District.swn"));
+TEST_F(Shell, TheSampleStudyOpensAlsoUnderANameThatOnlyLooksAsIfItHadAnEnding) {
+    const fs::path copy = folder / "Main St. & 5th Ave";
+    fs::copy_file(SourceFolder() / "resources/ostrel10/Harbor District.swn", copy);
+    ASSERT_TRUE(frame.Files().Open(copy));
     EXPECT_TRUE(GetWarrantRuleSet().IsMet(Warrant::Seven));
     document.SetCurrentIntersection(nullptr, document.GetStudy()->FindIntersection(5));
     EXPECT_TRUE(GetWarrantRuleSet().IsMet(Warrant::Nine));

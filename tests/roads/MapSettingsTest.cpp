@@ -42,6 +42,16 @@ TEST(MapSettingsFile, KeepsTheLookOfANetworkAndTheSizesOfEitherUnit) {
         << "a new name keeps the look";
 }
 
+TEST(MapSettingsFile, ATemplateOfAFormerVersionKeepsItsLook) {
+    const TemporaryFolder folder;
+    PutFile(folder / "Elm.sim", "[QLMap60]\nColor6_0x3=1193046\n");
+    TCNetwork net;
+    net.NetworkFileName = folder / "Elm.tf";
+    SIM_NetworkTerrain terrain(net);
+    terrain.LoadMapSettingsFromINI();
+    EXPECT_EQ(terrain.settings.colours[0][miCurbLine], 0x123456);
+}
+
 TEST(MapSettings, ConvertTheirSizesWithHalvesToEven) {
     MapSettings settings;
     settings.sizes[miLaneDividers] = 5;
