@@ -1,5 +1,6 @@
 #include "EditorHost.h"
 #include "ActivityLog.h"
+#include "CommonExceptionsUnit.h"
 #include "DrawnNetwork.h"
 #include "PonBingInteractionFrm.h"
 #include "PonCombinedFileUnit.h"
@@ -98,8 +99,12 @@ void EditorHost::FileOpened(const std::filesystem::path& file, bool readOnly) {
 
 void EditorHost::NetworkSaved(const std::filesystem::path& file) {
     SIM_NetworkTerrain& terrain = main.FLoadedNetwork->Drawn().Terrain();
-    terrain.SaveMapSettings(file);
     terrain.WriteVirtualControllers(file);
+    try {
+        terrain.SaveMapSettings(file);
+    } catch (const std::exception& error) { // the network is saved all the same
+        Warn("The map settings could not be saved. " + MessageOf(error));
+    }
 }
 
 bool EditorHost::ReadDataFile(TSNetwork& net, const std::filesystem::path& file, bool merge) {

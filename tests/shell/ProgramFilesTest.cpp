@@ -202,6 +202,15 @@ TEST_F(Files, ACopyOfAProtectedStudyIsItsUsersOwn) {
     EXPECT_NE(status(folder / "copy.sim").permissions() & owner_write, none);
 }
 
+TEST_F(Files, ANetworkHasItsNewNameAlsoWhereItsSettingsCannotBeSaved) {
+    std::filesystem::create_directories(folder / "town.sim/others");
+    const ScriptedPrompts prompts{
+        {mrOk, "", {folder / "town.pon"}, false, kSaveNetwork}, {mrOk}, {mrOk}};
+    window.SaveAs(false);
+    EXPECT_EQ(net.NetworkFileName, folder / "town.pon");
+    EXPECT_THAT(prompts.asked.back(), testing::StartsWith("The map settings could not be saved."));
+}
+
 TEST_F(Files, AnotherProgramsFileIsNotReplaced) {
     PutFile(folder / "theirs.pon", "their work");
     FileLock other;
