@@ -15,7 +15,7 @@ TEST(SpreadsheetCells, AreTakenOutOfTheirQuotes) {
 TEST(SpreadsheetCells, ComeInUtf8OrInTheCodePage) {
     EXPECT_EQ(InCodePage("Gdańska,Kwiatów,1\u00A0250"), "Gda?ska,Kwiat\xF3w,1\xA0"
                                                         "250");
-    for (const char* stored : {"Caf\xC9\xA0: \xE9t\xE9", "VOIL\xC0\xA0!", "\xC5"})
+    for (const char* stored : {"Caf\xC9\xA0: \xE9t\xE9", "VOIL\xC0\xA0!", "ANDR\xC9\x92S", "\xC5"})
         EXPECT_EQ(InCodePage(stored), stored);
 }
 
