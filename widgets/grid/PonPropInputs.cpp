@@ -114,10 +114,6 @@ void TInplaceEditD::focusInEvent(QFocusEvent* event) {
     if (leftSelected) selectAll();
 }
 
-void TInplaceEditD::mouseDoubleClickEvent(QMouseEvent*) {
-    selectAll();
-}
-
 // ---- several lines ----
 
 TInplaceMemo::TInplaceMemo(TPropSheet& grid) : QPlainTextEdit(grid.viewport()), Grid(grid) {

@@ -23,7 +23,6 @@ protected:
     void paintEvent(QPaintEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
-    void mouseDoubleClickEvent(QMouseEvent* event) override;
     bool focusNextPrevChild(bool) override { return false; }
 
 private:

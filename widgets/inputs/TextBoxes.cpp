@@ -37,6 +37,7 @@ void LeaveOutLineBreaks(QLineEdit& box) {
 }
 
 void NameWhatFilesLack(QWidget& box, const QString& text) {
+    if (ThisProgram().texts != TextStore::WesternLetters) return;
     QString lacking;
     for (const QChar letter : text)
         if (letter != '?' && StoredText(letter) == "?" && !lacking.contains(letter))
@@ -104,15 +105,14 @@ private:
             connect(line, &QLineEdit::textEdited, line, [line] {
                 LeaveOutLineBreaks(*line);
                 const bool isFileName = qobject_cast<QFileDialog*>(line->window());
-                if (!isFileName && KeepsWesternLetters()) NameWhatFilesLack(*line, line->text());
+                if (!isFileName) NameWhatFilesLack(*line, line->text());
             });
         if (auto* lines = qobject_cast<QPlainTextEdit*>(&widget))
             connect(lines, &QPlainTextEdit::textChanged, lines, [lines] {
-                if (lines->hasFocus() && !lines->isReadOnly() && KeepsWesternLetters())
+                if (lines->hasFocus() && !lines->isReadOnly())
                     NameWhatFilesLack(*lines, lines->toPlainText());
             });
     }
-    static bool KeepsWesternLetters() { return ThisProgram().texts == TextStore::WesternLetters; }
 };
 
 } // namespace
