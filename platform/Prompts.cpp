@@ -41,7 +41,8 @@ std::filesystem::path WithDefaultExtension(std::filesystem::path file, const std
     for (const FileFilter& kind : kinds)
         for (const std::string& pattern : kind.patterns)
             if (pattern.starts_with("*.")) endings += QString::fromStdString(pattern);
-    // "Elm.PM" is no Perl module, and "Exit 12.A" no library.
+    // Endings of one or two letters do not count, though the system knows some: "Elm.PM" is no Perl
+    // module.
     const bool hasEnding =
         QDir::match(endings, name) || QMimeDatabase().suffixForFileName(name).size() > 2;
     if (name.isEmpty() || hasEnding) return file;

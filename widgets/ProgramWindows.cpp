@@ -59,7 +59,8 @@ private:
     }
 };
 
-// Asks before the session has told everybody to end: later it waits for no answer.
+// The question comes while the session still asks its programs: once it has told them to end, it
+// waits for no answer.
 class LogoutQuestion : public QObject {
 public:
     explicit LogoutQuestion(std::function<bool()> saveWork) {
@@ -74,7 +75,8 @@ public:
     }
 
 private:
-    // Until the work goes on, as after a mere checkpoint, nothing has to be asked again.
+    // After the answer the session ends the program without another question. Where the user goes
+    // on working, as after a mere checkpoint, the next end is asked about again.
     bool eventFilter(QObject*, QEvent* event) override {
         const bool ends = event->type() == QEvent::Quit && event->spontaneous();
         if (ends) QApplication::exit();

@@ -58,6 +58,6 @@ QPushButton* SuiteDialog::CommandButton(const QString& caption, const QString& t
 }
 
 bool SuiteDialog::EntriesStand() {
-    StoreWhatIsTyped(*this); // a key leaves the user in his box
+    StoreWhatIsTyped(*this); // Enter runs a command while its user is still in a box
     return !IsToBeRead(*this);
 }

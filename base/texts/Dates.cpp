@@ -77,7 +77,7 @@ std::optional<TDateTime> ReadDate(std::string_view text, char separator, std::st
         default: fields.day = Number(part);
         }
     }
-    // A byte holds a month and a day: 2050 would be the 2nd.
+    // Month and day become bytes, in which a day 2050 would be the 2nd.
     if (fields.month > 12 || fields.day > 31) return std::nullopt;
     const year_month_day date{year{fields.year}, month{static_cast<unsigned>(fields.month)},
                               day{static_cast<unsigned>(fields.day)}};

@@ -5,7 +5,8 @@
 
 namespace {
 
-// Texts of the code page hardly ever are: each letter beyond ASCII would need a sign behind it.
+// A text of the code page is hardly ever taken for one in UTF-8: behind each letter beyond ASCII it
+// would need a certain sign.
 bool IsUtf8(std::string_view text) {
     const auto byte = [text](std::size_t at) {
         return at < text.size() ? static_cast<unsigned char>(text[at]) : 0;

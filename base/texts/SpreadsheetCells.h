@@ -7,7 +7,8 @@
 // regions whose decimals follow a comma. Texts are in the files' code page.
 
 constexpr std::string_view kUtf8Signature = "\xEF\xBB\xBF"; // begins a file that is in UTF-8
-// A file's whole text, which may be in UTF-8 without saying so. What the page lacks becomes "?".
+// The whole text of a file in the code page; the file may be in UTF-8 without saying so. Letters
+// that the page lacks become "?".
 std::string InCodePage(std::string text);
 
 char SeparatorIn(std::string_view columnNames);

@@ -257,7 +257,7 @@ int TTextFile::ReadFixedHeader() {
 
 namespace {
 
-bool IsAllDigits(const std::string& text) { // as most counts are
+bool IsAllDigits(const std::string& text) { // spares most counts the longer way
     return std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; });
 }
 

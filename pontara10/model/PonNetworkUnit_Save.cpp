@@ -132,7 +132,8 @@ bool TCNetwork::SaveFile(const std::filesystem::path& name, SaveMode mode, FileF
         return complain("File Write Error " + shownName);
     }
     if (mode == SaveMode::Network) {
-        // Under another name the settings of reports and simulation go along.
+        // A network saved under another name takes the settings of its reports and simulation
+        // along.
         if (name != NetworkFileName) CopySideSettings(NetworkFileName, name);
         SaveSideSettings(name);
         mNetworkIsChanged = bToBackup = false;

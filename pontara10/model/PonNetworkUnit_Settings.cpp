@@ -227,10 +227,10 @@ void TCNetwork::DisableTimeTracker(bool disable) {
 }
 
 std::filesystem::path TCNetwork::SideSettingsPath(const std::filesystem::path& network) {
-    // each running program has new networks of its own
+    // Several programs may each have a new network open.
     if (network.empty()) return ProgramDataPath("nofile" + std::to_string(ProcessId()) + ".sim");
     const std::string extension = LowerCase(network.extension().string());
-    // those of a network of the same name may lie beside it
+    // "Elm.sim" would be the settings of the network "Elm.pon" in the same folder.
     if (extension == ".sav" || extension == ".sa2" || extension == ".tf")
         return network.string() + ".sim";
     const char* settings = ".sim";
@@ -239,8 +239,8 @@ std::filesystem::path TCNetwork::SideSettingsPath(const std::filesystem::path& n
     return std::filesystem::path(network).replace_extension(settings);
 }
 
-// Their content alone: a copy belongs to its user, however the original is protected. Those of a
-// network that stood there before go with it.
+// Only the content is copied: the copy belongs to its user, however the original is protected. The
+// settings of a network that is replaced go with it, also where the new one has none.
 bool TCNetwork::CopySideSettings(const std::filesystem::path& from,
                                  const std::filesystem::path& to) {
     const std::filesystem::path source = SideSettingsPath(from), copy = SideSettingsPath(to);

@@ -66,7 +66,7 @@ private:
     bool HasOwnPhases(int movement) const;
     std::vector<DrawnLane> Lanes() const;
     void LayOut(int sizeOfRows);
-    int RowEnd(int movement) const; // its other edge
+    int RowEnd(int movement) const; // where the next row begins
     bool SaysAnything() const;
     int LongestText() const; // characters
 

@@ -240,7 +240,8 @@ void TSSignal::ApplyPhaseMapping(PhaseMapping mapping) {
         const SIM_RecallTypeEnum recall = phase.mPhaseRecall;
         phase.AssignPhase(*former[before]);
         phase.mPhaseId = static_cast<int16_t>(now);
-        // The main street rests in green, whichever it is.
+        // A coordinated phase keeps its recall when other movements take it, and passes it on to
+        // none.
         if (plan.IsRefPhase(now) || plan.IsRefPhase(before)) phase.mPhaseRecall = recall;
     };
 

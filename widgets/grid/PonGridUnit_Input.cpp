@@ -244,7 +244,7 @@ void TCustomGrid2::MouseUp(QMouseEvent& event) {
     const TGridState ended = FGridState;
     if (ended == gsSelecting) {
         MouseMove(event);
-        // not before, else the next cell would come under the pointer
+        // While the button was down, scrolling would have brought another cell under the pointer.
         ScrollIntoView({FOptions.Has(goRowSelect) ? FTopLeft.X : FAnchor.X, FAnchor.Y});
     }
     FGridState = gsNormal;

@@ -503,7 +503,7 @@ void TPropSheet::MouseDown(QMouseEvent& event) {
         return;
     }
     PostInput();
-    if (left && twice) { // on a cell it is no more than the click that opened it
+    if (left && twice) { // a second click on a cell adds nothing to the first
         if (OnDblClick && (cell.X == 0 || cell.Y == 0)) OnDblClick();
         return;
     }
@@ -515,10 +515,10 @@ void TPropSheet::MouseDown(QMouseEvent& event) {
 }
 
 void TPropSheet::MouseUp(QMouseEvent& event) {
-    const bool clicked = FGridState == gsSelecting; // a double click does so once
+    const bool clicked = FGridState == gsSelecting; // false at the second release of a double click
     const QPoint at = event.position().toPoint();
     const TGridCoord cell = MouseCoord(at.x(), at.y());
-    TStringGrid2::MouseUp(event); // may scroll
+    TStringGrid2::MouseUp(event); // may scroll, so the cell is looked up before
     if (cell.X < 0) return;
     const bool onCurrent = GetSelection() == TGridRect{cell.X, cell.Y, cell.X, cell.Y};
     if (clicked && onCurrent) PressCell(cell.X, cell.Y);

@@ -9,7 +9,7 @@ class QWidget;
 void TellOfEntry(QWidget& box, const QString& notice, const QRect& cell = {});
 void TellRefused(QWidget& box, const QString& typed, const QRect& cell = {});
 
-// Says without a beep what holds for the text that is being typed; the next key ends it.
+// Shows a notice about the text that is being typed, without a beep; the next key ends it.
 void TellWhileTyping(QWidget& box, const QString& notice);
 
 // True once where a box of the window has just told something that nobody can have read yet.

@@ -60,7 +60,8 @@ void PasteAsByKeys(const QMenu& menu) {
     }
 }
 
-// Without a word to those who wait for its text to be done.
+// The box learns that it has lost the keyboard, so that its cursor stops blinking, but tells nobody
+// that its text is complete.
 bool StaysInBox(QWidget& widget, QFocusEvent& covered) {
     auto* box = qobject_cast<QLineEdit*>(&widget);
     if (!box) box = widget.findChild<QLineEdit*>({}, Qt::FindDirectChildrenOnly); // a date's
@@ -126,7 +127,7 @@ void StoreWhatIsTyped(QWidget& window) {
     if (!box) return;
     if (box->hasFocus()) {
         box->clearFocus();
-    } else { // another window is in front
+    } else { // another window is in front, so the box has lost the focus already
         QFocusEvent left(QEvent::FocusOut);
         QApplication::sendEvent(box, &left);
     }

@@ -7,9 +7,11 @@ class QWidget;
 // - A cell copied from a spreadsheet leaves its line break behind, and "Paste" in a box's menu does
 //   what Ctrl+V does there.
 // - A letter that the program's files lack is named as soon as it is typed.
-// - A menu or another window in front of a box is no leaving. Its user goes on where he was.
-// - With nothing typed to take back, undo and redo are the window's.
+// - A box is not left when a menu or another window comes in front of it: its user goes on where he
+//   was.
+// - Undo and redo go to the window when nothing has been typed that the box could take back.
 void WatchTextBoxes(QApplication& application);
 
-// A box stores its text when it is left, which a key, a command or the taskbar doesn't do.
+// A box stores its text when it is left. A key, a command or the taskbar doesn't leave it, so
+// whoever needs the stored value calls this first.
 void StoreWhatIsTyped(QWidget& window);

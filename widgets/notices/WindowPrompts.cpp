@@ -66,8 +66,8 @@ private:
           otherFile = Picture("new");
 };
 
-// Qt takes "5th Ave" of "Main St. & 5th Ave" for an ending. Here the name gets its own before Qt
-// asks about a former file or goes over to another kind.
+// Qt takes " & 5th Ave" of "Main St. & 5th Ave" for an ending. So this dialog completes the name
+// before Qt asks whether to replace a file, or goes over to another kind of file.
 class NamingDialog : public QFileDialog {
 public:
     using QFileDialog::QFileDialog;
@@ -75,7 +75,7 @@ public:
     void CompleteNamesBy(const std::vector<FileFilter>& kinds) {
         auto* box = findChild<QLineEdit*>("fileNameEdit");
         completeName = [this, box, kinds] {
-            if (QFileInfo(selectedFiles().value(0)).isDir()) return; // it is entered
+            if (QFileInfo(selectedFiles().value(0)).isDir()) return; // the dialog enters a folder
             box->setText(Path(WithDefaultExtension(box->text().toStdString(),
                                                    defaultSuffix().toStdString(), kinds)));
         };

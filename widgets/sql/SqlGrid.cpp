@@ -302,7 +302,8 @@ void SqlGrid::Reload() {
             return sortOrder == Qt::AscendingOrder ? SortsBefore(a[field], b[field])
                                                    : SortsBefore(b[field], a[field]);
         });
-    // A click that ends the typing of what they are sorted by is meant for the row that it is on.
+    // A click that ends the typing in a sorted column is meant for the row under the pointer, so
+    // the rows stay in their places until the next sorting.
     if (QApplication::mouseButtons() && !idField.empty())
         std::ranges::stable_sort(rows, {}, [this](const SqlRow& row) {
             return static_cast<unsigned>(RowOf(row[idField])); // new ones come last

@@ -300,8 +300,8 @@ void TPropForm::UpdateData() {
             const int formerRow = mPropSheet->Row();
             SetupColumns(PropFormType());
             SetupRows();
-            // Fewer columns push the cursor aside, which is no choice of the user's; but it
-            // follows its setting to another row.
+            // Where the new columns push the cursor aside, the user's choice stays what it was.
+            // When the chosen setting has moved to another row, the choice follows it.
             if (SharesCursor()) {
                 if (chosen.row == formerRow) chosen.row = mPropSheet->Row();
                 Main.DoSetCurrentCell(chosen);

@@ -31,7 +31,7 @@ void TPropForm::CellSelected(int col, int row) {
     Main.DoSetCurrentCell(cell);
 }
 
-// The nearest one that the sheet has.
+// The column of this movement, or of the approach's through movement, or any of the approach's.
 int TPropForm::ColumnOf(int approach, int movement) const {
     int exact = 0, through = 0, any = 0;
     for (int col = 1; col < mPropSheet->ColCount(); ++col) {
@@ -54,8 +54,8 @@ void TPropForm::SetActiveCellToCurrent() {
         mPropSheet->FocusCellAt(col, row, true);
 }
 
-// Some settings stand in one column of their approach. One with a value is meant before an empty
-// one.
+// A setting of the whole approach stands in only one of its columns, so all of them are searched. A
+// cell with a value is preferred to an empty one.
 void TPropForm::GoToSetting(int approach, int movement, const std::vector<std::string>& settings) {
     std::vector<int> columns{ColumnOf(approach, movement)};
     if (columns.front() < 1) return;

@@ -16,7 +16,8 @@ float Seconds(int tenths) {
     return static_cast<float>(tenths) / 10;
 }
 
-// A protected and permitted left turn at a stem has more than its prime phase.
+// The phase of the plan that serves the group. The left turn of a street that ends here has two of
+// them when it is both protected and permitted.
 const TCPhase* Serving(const TCLaneGroup& group, int phase) {
     return group.HasPhase(phase, SIM_PERMITTED) ? group.GetNode().Plan()->GetCPhaseObject(phase)
                                                 : SinglePrimePhase(group);

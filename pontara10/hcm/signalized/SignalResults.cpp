@@ -108,8 +108,8 @@ int SignalValues::ApproachMovementToNema(int approachId, DirectionEnum direction
         {left, LeftMovement(k)}, {thru, ThruMovement(k)}, {right, RightMovement(k)}};
     for (const auto& [taker, number] : places)
         if (taker == direction) return number;
-    // It took no part, and its usual number may be that of others: of the second of two left turns,
-    // or of all that turn from a single lane.
+    // The movement was not analysed. Its usual number may stand for others: for the second of two
+    // left turns, or for all movements that share a single lane.
     const auto& [taker, usual] = places[direction < LN_THRU ? 0 : direction == LN_THRU ? 1 : 2];
     return taker == LN_NONE && IntVolumeN[1][usual] == 0 ? usual : 0;
 }

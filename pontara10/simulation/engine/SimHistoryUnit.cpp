@@ -225,7 +225,7 @@ void T3dHistoryManager::writeExtras(std::ostream& file, THistoryInfo& header) {
         sim.gSimTerrain.MakeNetworkScene(streets, false);
     }
     TSNetwork& net = sim.net;
-    header.netChkSum = net.GetCheckSum(); // whatever it was seeded with
+    header.netChkSum = net.GetCheckSum(); // the network as it is now, not as it was seeded
     net.FindExts();
     header.metric = net.mIsMetric != 0;
     header.extents = {MulChk(net.mNetMinX, 10), MulChk(net.mNetMaxY, 10), MulChk(net.mNetMaxX, 10),

@@ -38,7 +38,8 @@ double TVehicle::RearWhenHeld(const RoutePosition& at) const {
     return at.link->DistanceToPathCurveEntry(at.lane, false, 0) - motion.gStopZoneDist - mVehLength;
 }
 
-// On that step's link, over the first half of the path of one who has come from the same lane
+// Whether this vehicle, held at the end of that step's link, stands over the first half of the path
+// that another one takes from the same lane.
 bool TVehicle::IsHeldBefore(const TNodePathCurve& path, int step) const {
     if (RouteStepIsApproved(step)) return false;
     const RoutePosition held = GetRouteLinkPosition(step);
@@ -48,7 +49,7 @@ bool TVehicle::IsHeldBefore(const TNodePathCurve& path, int step) const {
                path.mSourceLaneEntryToCurveEntry + path.mSourceLaneExitToDestLaneEntry / 2.0;
 }
 
-// Room for a vehicle on the link beyond a node
+// Finds out whether a vehicle has room on the link beyond a node.
 class RoomDownstream {
 public:
     enum class Asks { FromOutside, InsideCrossing };
@@ -63,7 +64,7 @@ public:
           cleared(link.mIsInsideCrossing ? v.PercCleared(path, v.RearWhenHeld(beyond)) : 100) {
         if (asks == Asks::FromOutside)
             HeedThoseLetIn();
-        else // the others have counted with it
+        else // who comes from outside has left room for this vehicle
             for (const TLink* feeder : from.node.Links()) HeedApproved(*feeder, Way::NextLink);
     }
 
@@ -125,7 +126,8 @@ private:
         }
     }
 
-    // Others see its green at once, or the quicker ones would always be there before it.
+    // What counts is the signal, not whether the driver has reacted to it: quicker drivers would
+    // always be there before a slow one.
     static bool HasRed(const TLink& approach, const TVehicle& first) {
         if (approach.node.kind != DrawnKind::Signalised) return false;
         const auto& shown =
@@ -133,7 +135,7 @@ private:
         return !kGreenSignals.Has(shown[approach.mLinkApproachId][first.mVehRouteDirections[1]]);
     }
 
-    // From the node at the end of that step's link on
+    // Looks at the other's way from the node at the end of that step's link on.
     void HeedWayOf(const TVehicle& other, int step, Way way) {
         for (; &other != &v && step < kRouteSteps && other.mVehRouteLinks[step + 1]; ++step) {
             const TLink& next = *other.mVehRouteLinks[step + 1];
@@ -149,7 +151,8 @@ private:
         }
     }
 
-    // It would have to wait behind one who is held at the node after that step's.
+    // The other is held at the node after that step's, and this vehicle would have to wait behind
+    // it.
     void HeedTailOf(const TVehicle& other, int step, const TLink& approach, DirectionEnum turn) {
         if (&approach.node != &from.node || other.RouteStepIsApproved(step + 1)) return;
         const RoutePosition held = other.GetRouteLinkPosition(step + 1);
@@ -202,15 +205,15 @@ private:
     const TNodePathCurve& path;
     TLink& link;
     const int lane, ownRoom;
-    const int extra; // before the lane's entry, where it may stand
+    const int extra; // the vehicle may also stand this far before the lane's entry
     int need;
     double space;
-    const int cleared;       // percent of its path in the node, when it is held at the next one
-    bool inTheWay = false;   // somebody is, or it would be in somebody's
-    bool isPromised = false; // to one who has waited longer
-    int ahead = 0;           // let in, and bound to stop in the same lane
-    bool someGoLeft = false, someGoRight = false; // of those, into a bay
-    const TVehicle* endOfQueue = nullptr;         // what leaves it no room
+    const int cleared;       // percent of its path in the node, when the next node holds it
+    bool inTheWay = false;   // another is in this vehicle's way, or this one would be in another's
+    bool isPromised = false; // the place is kept for one who has waited longer
+    int ahead = 0;           // vehicles let in before that will stop in the same lane
+    bool someGoLeft = false, someGoRight = false; // some of these go on into a bay
+    const TVehicle* endOfQueue = nullptr;         // the vehicle that leaves no room
     int fullLane = 0;
 };
 
@@ -219,7 +222,7 @@ bool TVehicle::HasRoomDownstream(int step) {
 }
 
 TVehicle::Room TVehicle::AskForRoom(int step) {
-    // above it: with so many vehicles, less one, standing in the node
+    // Higher rules let a vehicle in behind so many others, less one, that stand in the node.
     constexpr int entersBlocked = 1;
     ChooseDestLane(LaneChoice::ByCount);
     for (int at = step; at < kRouteSteps; ++at) {
@@ -253,14 +256,14 @@ void TVehicle::WaitAtLine(Room room) {
     if (isImpatient) TakeAnotherWay();
 }
 
-// Nobody is ahead, and the lane that it wants is full.
+// For a vehicle that has nobody ahead but can't change lanes, as the lane that it wants is full.
 void TVehicle::WaitForLane() {
     const TVehicle* leader = mRouteNeighborVehs[1][kSameLaneNeighbour];
     if (leader && leader->Rear() < mVehLinkDistance + 2 * motion.STANDSTILL_GAP) return;
     if (HasWaited(kLongWait)) TakeAnotherWay();
 }
 
-// From the first call on, until it is under way again
+// The wait begins with the first call and ends when the vehicle is under way again.
 bool TVehicle::HasWaited(int ticks) {
     const int now = sim.gSimTerrain.NetworkTime();
     if (mGreenReact == 0) mGreenReact = now;

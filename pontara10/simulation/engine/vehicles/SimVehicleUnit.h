@@ -30,7 +30,7 @@ enum eVehFlags : uint8_t {
     VF_LC_ANTIC, // ... is for the sake of its route
     VF_LANE_CALCED,
     VF_BREAK,
-    VF_WAITS_FOR_STREET = 19, // that is full, not for those who are in the node
+    VF_WAITS_FOR_STREET = 19, // the street beyond the node is full
     VF_21,
     VF_22,
     VF_23,

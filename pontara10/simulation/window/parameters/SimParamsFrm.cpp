@@ -151,7 +151,7 @@ void TParamWnd::Apply() {
     const SimDataSettings data = ChosenData();
     const bool typesChanged = pageDirty[Vehicles] || pageDirty[Drivers],
                scheduleChanged = pageDirty[Intervals] || ValuesOf(data) != ValuesOf(scheduler);
-    if (!typesChanged && !scheduleChanged) return; // what has been recorded still holds
+    if (!typesChanged && !scheduleChanged) return; // the recording still fits the settings
     if (typesChanged) {
         scheduler.gVehicleTypes->Assign(vehTypesCopy);
         if (!scheduler.gVehicleTypes->SaveDriverVehicles())
@@ -198,7 +198,7 @@ void TParamWnd::AddCmdClick() {
     auto& intervals = schedule.mScheduledIntervals;
     for (int i = schedule.mIntervalsNumber++; i > k; --i) intervals[i] = intervals[i - 1];
     SetIntervalDefaults(intervals[k]);
-    // The recorded ones come last, so one before a seeding interval seeds as well.
+    // Intervals for seeding come first, so a new one before such an interval seeds as well.
     if (k + 1 < schedule.mIntervalsNumber)
         intervals[k].mIsRecordIntvl = intervals[k + 1].mIsRecordIntvl;
     IntervalsChanged();
