@@ -72,6 +72,7 @@ TEST_F(Parameters, IntervalsFollowOneAnotherAndTheRecordedOnesComeLast) {
         Enter(grid, 2, 3, "7");
         Enter(grid, 3, 2, "4:15 P");
         EXPECT_EQ(RowText(grid, 2), "04:07 P|04:08 P|04:15 P|04:30 P||");
+        Enter(grid, 3, 2, "at four"); // which is no midnight
         grid.OnRevert(3, 2, 0, "");
         EXPECT_EQ(RowText(grid, 2), "04:07 P|04:08 P|04:15 P|04:30 P||");
         grid.OnPostChange(3, 4, 0, "No");

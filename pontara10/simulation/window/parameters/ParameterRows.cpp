@@ -1,7 +1,6 @@
 #include "ParameterRows.h"
 #include "ClockText.h"
 #include "ClockTimes.h"
-#include "CodePageText.h"
 #include "SimSchedule.h"
 #include "SimVehTypesUnit.h"
 
@@ -73,11 +72,10 @@ ParameterRow StartTimeRow(SimSchedule& schedule) {
                     .text = ClockText(intervals[k].mIntervalStartTime, "hh:mm A/P").toStdString()};
             },
             [&](int k, const Cell& entered) {
-                std::string time = UpperCase(Trim(entered.text));
-                if (time.empty()) return;
-                if (time.back() == 'A' || time.back() == 'P') time += 'M'; // as the row shows it
+                const auto minutes = TypedTime(entered.text);
+                if (!minutes) return;
                 intervals[0].mIntervalStartTime +=
-                    StrToMinutes(time) * kMinute - intervals[k].mIntervalStartTime;
+                    *minutes * kMinute - intervals[k].mIntervalStartTime;
                 RefreshIntervalTimes(schedule);
             }};
 }
