@@ -5,7 +5,8 @@
 namespace harbek {
 namespace {
 
-constexpr int kThroughPhase = static_cast<int>(ResultLevel::ThroughPhase);
+constexpr int kAlternative = static_cast<int>(ResultLevel::Alternative),
+              kThroughPhase = static_cast<int>(ResultLevel::ThroughPhase);
 
 QWidget* Captioned(const QString& caption, QWidget* list) {
     auto* pane = new QWidget;
@@ -39,7 +40,7 @@ std::vector<TimeSlot> DoBottomTimeSet(const ReportDefinition& definition) { // t
 
 TfrmCustReport::TfrmCustReport(QWidget* owner, TdmData& module, ResultLevel scope)
     : TBaseForm(owner, module, "frmCustReport", "Report Configuration"), lbStd(new QListWidget),
-      lbCust(new QListWidget), scopes(new QButtonGroup(this)), firstScope(static_cast<int>(scope)) {
+      lbCust(new QListWidget), scopes(new QButtonGroup(this)) {
     btnClear = Button("Clear", "Start with empty rows.", [this] {
         for (QListWidget* list : {lbStd, lbCust}) list->clearSelection();
         ShowDefinition({});
@@ -66,6 +67,7 @@ TfrmCustReport::TfrmCustReport(QWidget* owner, TdmData& module, ResultLevel scop
         // the selected one again, over what was changed
         On(list, &QListWidget::itemClicked, std::bind_front(load, this));
     }
+    scopes->button(static_cast<int>(scope))->setChecked(true);
     cbAlternative->Fill(NamesOf(dmData.DoCreateAlternativeList(dmData.FProject.ProjectID)),
                         dmData.FProject.CurrentAlt);
     DoPopulatePhases();
@@ -88,7 +90,6 @@ QWidget* TfrmCustReport::ChoicePane() {
         scopes->addButton(new QRadioButton(caption), level);
         levels->addWidget(scopes->button(level++));
     }
-    scopes->button(firstScope)->setChecked(true);
     auto* pane = new QWidget;
     auto* rows = new QVBoxLayout(pane);
     rows->setContentsMargins({});
@@ -131,7 +132,7 @@ void TfrmCustReport::DoPopulatePhases() {
                   dmData.FProject.CurrentPhase);
     QAbstractButton* upTo = scopes->button(kThroughPhase);
     upTo->setEnabled(cbPhase->count() >= 3);
-    if (!upTo->isEnabled() && upTo->isChecked()) scopes->button(firstScope)->setChecked(true);
+    if (!upTo->isEnabled() && upTo->isChecked()) scopes->button(kAlternative)->setChecked(true);
 }
 
 void TfrmCustReport::DoPopulateList() {
@@ -145,7 +146,6 @@ void TfrmCustReport::lbStdClick() {
     const auto row = SelectedRow(*lbStd);
     if (!row) return;
     lbCust->clearSelection();
-    scopes->button(firstScope)->setChecked(true);
     ShowDefinition(StandardReports()[*row]);
 }
 

@@ -40,7 +40,6 @@ private:
     void btnRemoveClick();
     void btnReportClick();
 
-    const int firstScope;
     CustomReports stored{HarbekSettings()};
     NamedList customNames; // as lbCust lists them
 };

@@ -145,9 +145,12 @@ TEST_F(TripEditors, EachBeginsWithTheChosenAlternativeAndPhase) {
 
     dm.FProject.CurrentAlt = Alternative("Homes Only");
     dm.FProject.CurrentPhase = Phase("All Blocks");
-    const TfrmCustReport report(nullptr, dm, ResultLevel::Phase);
+    TfrmCustReport report(nullptr, dm, ResultLevel::Phase);
     EXPECT_EQ(report.cbAlternative->currentText(), "Homes Only");
     EXPECT_EQ(report.scopes->checkedButton()->text(), "Phase Report");
+    report.scopes->button(0)->click();
+    report.lbStd->setCurrentRow(1); // changes the times, not the scope
+    EXPECT_EQ(report.scopes->checkedButton()->text(), "Alternative Report");
     TfrmConfigAlt(nullptr, dm).btnCopy->click();
     EXPECT_EQ(dm.DoGetNumberofPhases(Alternative("Alternative 3")), 1);
 }
