@@ -161,11 +161,15 @@ void TfrmTIA::BringIntoView(const RouteList& nodes, const QRegion& panes) {
                             24, 24)
                          .toRect();
         }
-    if ((rings - (QRegion(map) - panes)).isEmpty()) return;
-    QRegion beside = map; // strips from top to bottom
+    const QRegion free = QRegion(map) - panes;
+    if ((rings - free).isEmpty()) return;
+    QRegion beside = free; // from top to bottom
     for (const QRect& pane : panes) beside -= QRect(pane.x(), 0, pane.width(), map.height());
-    if (beside.isEmpty()) return;
-    const QRect room = std::ranges::max(beside, {}, &QRect::width);
+    QRect room;
+    for (const QRegion& region : {beside, free})
+        for (const QRect& part : region)
+            if (part.width() * part.height() > room.width() * room.height()) room = part;
+    if (room.isEmpty()) return;
     const auto [west, east] = std::ranges::minmax(x);
     const auto [south, north] = std::ranges::minmax(y);
     // The scale is that of four pixels; a fifth of the room stays free around the nodes.
