@@ -289,6 +289,28 @@ TEST_F(Scheduler, A3dRecordingStaysAsItIsUntilTheNextOneBegins) {
     EXPECT_TRUE(FileContent(File(".s3d")) == own);
 }
 
+TEST_F(Scheduler, A3dRecordingBeginsWhereItIsSwitchedOnAndIsWholeAfterTheNextRun) {
+    BuildCrossing();
+    Schedule(20, 20);
+    Record();
+    const auto recorded = [this] {
+        std::ifstream file(File(".s3d"), std::ios::binary);
+        const THistoryInfo header = ReadHistoryHeader(file);
+        return std::pair(header.mHistInfoStartTime - kSeven, header.slicesStored);
+    };
+    for (const int second : {15, 10}) {
+        scheduler.SeekSchedulerTime(OFFSET_FROM_START_TIME, 10 * second);
+        scheduler.mToRecord3d = true;
+        scheduler.StartPlayAndRecordMode(100);
+        while (scheduler.NetworkTime() < kSeven + 200) LetPass(500);
+        scheduler.StopScheduler();
+        EXPECT_EQ(recorded(), std::pair(10 * second + 5, 2 * (20 - second)));
+    }
+    Record();
+    EXPECT_EQ(recorded(), std::pair(0, 41));
+    EXPECT_THAT(log, testing::IsEmpty());
+}
+
 TEST_F(Scheduler, RunsSideBySideEqualThoseMadeOneAfterTheOther) {
     BuildCrossing();
     Schedule(20, 40);

@@ -61,7 +61,12 @@ bool TScheduler::MakeHistoriesReadOnly() {
 void TScheduler::TruncateHistories(int32_t time) {
     mHistoryManager.Truncate(time);
     if (!m3DHistoryManager.IsWritable()) return;
-    // it may have been switched off for a while
+    // It may have been switched on in the middle of a run,
+    if (m3DHistoryManager.GetNumSlices() == 0 || time < m3DHistoryManager.HistoryStartTime()) {
+        m3DHistoryManager.SetStartTime(time + kTicksPerSlice);
+        m3DHistoryManager.mHistoryManagerState += HIST_STATE_SEEDED;
+    }
+    // or off for a while.
     m3DHistoryManager.Truncate(std::min(time, m3DHistoryManager.LastSliceTime()));
 }
 
@@ -355,12 +360,14 @@ void TScheduler::StartRecordMode() {
 }
 
 bool TScheduler::NeedsReseeding() {
+    const auto hasSeeding = [this](const THistoryManager& history) {
+        return history.mHistoryManagerState.Has(HIST_STATE_SEEDED) &&
+               history.HistoryStartTime() == FirstRecordTime();
+    };
     sSeedReasons reasons;
-    if (!IsSeeded() || mHistoryManager.mHistoryManagerState.Has(ivSeedDirty) ||
-        GetStartHistTime() != FirstRecordTime())
+    if (!hasSeeding(mHistoryManager) || mHistoryManager.mHistoryManagerState.Has(ivSeedDirty))
         reasons += srSeedDirty;
-    if (mToRecord3d && !m3DHistoryManager.mHistoryManagerState.Has(HIST_STATE_SEEDED))
-        reasons += sr3dSeedDirty;
+    if (mToRecord3d && !hasSeeding(m3DHistoryManager)) reasons += sr3dSeedDirty;
     if (bTimeData) reasons += srTimeData;
     sdReason += reasons;
     return !reasons.Empty();

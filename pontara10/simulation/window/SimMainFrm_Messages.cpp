@@ -66,9 +66,14 @@ void TQL7FrameWnd::DazUzorClick() {
         return Log("Orvik",
                    "3D Graphics file not found. Switch on \"Record 3D File\" and record the "
                    "simulation to generate it.");
-    if (recording->netChkSum != mQuillonFrameNet.GetCheckSum())
-        Log("Orvik", "The 3D recording is of a former state of the network. Switch on \"Record 3D "
-                     "File\" and record the simulation to renew it.");
+    const bool isOld = recording->netChkSum != mQuillonFrameNet.GetCheckSum();
+    const int32_t lastSlice =
+        recording->mHistInfoStartTime + kTicksPerSlice * (recording->slicesStored - 1);
+    if (isOld || lastSlice < scheduler.GetEndHistTime())
+        Log("Orvik",
+            std::string("The 3D recording ") +
+                (isOld ? "is of a former state of the network" : "ends before the simulation") +
+                ". Switch on \"Record 3D File\" and record the simulation to renew it.");
 
     // It looks for the aerial picture's place beside them.
     if (graphics.parent_path() != network.parent_path()) {
