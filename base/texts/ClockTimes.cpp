@@ -64,7 +64,7 @@ struct FirstTime {
 
     HalfDay Half() const { // "5p" is understood as well as "5 pm"
         const HalfDay half = HalfDayNamed(behind);
-        return half == HalfDay::None ? HalfDayNamed(before) : half;
+        return half == HalfDay::None && !hours.empty() ? HalfDayNamed(before) : half;
     }
 
     int32_t MinutesOfDay(HalfDay half) const {
@@ -78,7 +78,7 @@ struct FirstTime {
     std::string_view before, hours, minutes, seconds, behind, others;
 };
 
-// "7:00" of a spreadsheet's "3/15/2016 7:00"
+// Spreadsheets may put the date before the time: "3/15/2016 7:00".
 std::string_view WithoutDate(std::string_view text) {
     const std::size_t colon = text.find(':'), blank = text.substr(0, colon).rfind(' ');
     if (colon == text.npos || blank == text.npos || blank == 0) return text;

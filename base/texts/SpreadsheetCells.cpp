@@ -15,7 +15,7 @@ bool IsUtf8(std::string_view text) {
         const int lead = byte(at);
         if (lead < 0x80) continue;
         if (lead < 0xC2 || lead > 0xF4) return false;
-        if (text.substr(at, 2) == "\xC9\x92") return false; // "ANDRÉ’S", and no phonetic sign
+        if (text.substr(at, 2) == "\xC9\x92") return false; // "ANDRÉ’S" has no phonetic sign
         for (int more = 1 + (lead >= 0xE0) + (lead >= 0xF0); more > 0; --more)
             if ((byte(++at) & 0xC0) != 0x80) return false;
     }

@@ -67,9 +67,11 @@ std::string NumberIn(std::string_view line, std::size_t length) {
 std::string ValueOf(const TTagDef& tag, std::string_view line, std::size_t found) {
     const auto length = static_cast<std::size_t>(tag.length);
     if (tag.bAfter) return NumberAtEnd(line.substr(0, found));
-    const bool isInside = tag.mTagDefTagStr == "/"; // of 03/15/2016
-    line.remove_prefix(isInside ? line.substr(0, found).find_last_not_of(kDigits) + 1
-                                : found + tag.mTagDefTagStr.size());
+    if (tag.mTagDefTagStr == "/") { // 03/15/2016 around its first slash
+        line.remove_prefix(line.substr(0, found).find_last_not_of(kDigits) + 1);
+        return std::string(line.substr(0, line.find_first_of(" ,;\t)")));
+    }
+    line.remove_prefix(found + tag.mTagDefTagStr.size());
     const bool isText = tag.ttype == ttComment || tag.ttype == ttPlanID || tag.ttype == ttRecName;
     return isText ? Trim(line.substr(0, length)) : NumberIn(line, length);
 }
