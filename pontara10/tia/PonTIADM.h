@@ -107,10 +107,8 @@ public:
     void StoreRoutePath(const RouteDetails& route, const RouteList& path);
 
     // Distribution and assignment
-    // A share that the user enters stays through every new distribution until he resets them.
+    // The user has entered a share. It stays through every new distribution until he resets them.
     void UpdateTripDistTripPerc(int aRecID, double aTripPerc);
-    void UpdatePassByDist(int RecID, double PercInOut, bool Omit);
-    void ResetShares(int DevID);
     // What the user has to adjust: entered shares that no longer suit the routes or driveways.
     std::string UnfitShares(int DevID);
     // the pass-by distribution anew: each direction of each driveway with 0 percent

@@ -30,14 +30,6 @@ void TdmTIA::UpdateTripDistTripPerc(int aRecID, double aTripPerc) {
     Run(qryUpdateTripDistTripPerc, aTripPerc, aRecID);
 }
 
-void TdmTIA::UpdatePassByDist(int RecID, double PercInOut, bool Omit) {
-    Run(qryUpdatePassByDist, PercInOut, Omit, RecID);
-}
-
-void TdmTIA::ResetShares(int DevID) {
-    Run(qryResetShares, DevID);
-}
-
 std::string TdmTIA::UnfitShares(int DevID) {
     std::string kinds;
     for (const SqlRow& row : Rows(qryUnfitShares, DevID))

@@ -161,12 +161,12 @@ void DevelopmentTrips::DoCalculatePassBy() {
             const TCLaneGroup* through =
                 connection->intersection->GetLG(ApproachIndexOfDir(direction), LN_THRU);
             if (!through) continue;
-            if (const auto row = entered.find({driveway.NodeID, direction}); row != entered.end()) {
-                const double percent = row->second.Real("PercInOut");
-                const bool omit = row->second.Int("Omit") != 0;
-                dmTIA.UpdatePassByDist(dmTIA.InsPBDist(driveway, DevID, direction, 0), percent,
-                                       omit);
-                if (!omit) rest = std::max(rest - percent, 0.0);
+            const auto found = entered.find({driveway.NodeID, direction});
+            if (found != entered.end()) {
+                const SqlRow& row = found->second;
+                dmTIA.Run(qryUpdatePassByDist, row["PercInOut"], row["Omit"],
+                          dmTIA.InsPBDist(driveway, DevID, direction, 0));
+                if (!row.Int("Omit")) rest = std::max(rest - row.Real("PercInOut"), 0.0);
             } else {
                 feeders.push_back({driveway, direction, through->mLaneGroupVolume});
                 FPBNet += through->mLaneGroupVolume;

@@ -80,7 +80,7 @@ TEST_F(Study, AShareThatWasEnteredStaysAsLongAsItsRoute) {
     std::vector<SqlRow> inbound = dm.Rows(qryTripDist, mall, true);
     for (std::size_t i = 0; const double share : {45.5, 38.5, 16.0})
         dm.UpdateTripDistTripPerc(IntOf(inbound.at(i++), "RecID"), share);
-    dm.UpdatePassByDist(IntOf(dm.Rows(qryGetPassByDist, mall).at(0), "RecID"), 30, false);
+    dm.Run(qryUpdatePassByDist, 30, false, dm.Rows(qryGetPassByDist, mall).at(0)["RecID"]);
     EXPECT_EQ(dm.UnfitShares(mall), "");
 
     for (const int node : {14, 18}) Trips(mall).AddSitePoint(SiteKind::Origin, node);
@@ -101,7 +101,7 @@ TEST_F(Study, AShareThatWasEnteredStaysAsLongAsItsRoute) {
         mall = dm.dmTIADevelopment.Developments().at(0).ID;
         EXPECT_THAT(distribute(), testing::Pointwise(testing::DoubleNear(1e-9), shares));
     }
-    dm.ResetShares(mall);
+    dm.Run(qryResetShares, mall);
     EXPECT_THAT(distribute(),
                 ElementsAre(20000.0 / 355, 4500.0 / 355, 1000.0 / 355, 10000.0 / 355));
 }

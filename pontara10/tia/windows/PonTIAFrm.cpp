@@ -178,16 +178,18 @@ void TfrmTIA::dxDevelopmentsClick() {
 }
 
 void TfrmTIA::DoCalcRoutes() {
-    TProgressWindow FProgressWindow(this);
-    FProgressWindow.HideCancelButton();
-    FProgressWindow.SetTitle("TIA");
-    FProgressWindow.SetLabel(1, "Calculating Routes...");
-    FProgressWindow.SetNumberOfProgressBarsShown(1);
-    FProgressWindow.show();
     std::string changes;
-    for (const std::string& line : Trips().DoCalcRoutes(FProgressWindow))
-        changes += (changes.empty() ? "" : "\n") + line;
-    FProgressWindow.hide();
+    {
+        const WaitCursor waiting;
+        TProgressWindow FProgressWindow(this);
+        FProgressWindow.HideCancelButton();
+        FProgressWindow.SetTitle("TIA");
+        FProgressWindow.SetLabel(1, "Calculating Routes...");
+        FProgressWindow.SetNumberOfProgressBarsShown(1);
+        FProgressWindow.show();
+        for (const std::string& line : Trips().DoCalcRoutes(FProgressWindow))
+            changes += (changes.empty() ? "" : "\n") + line;
+    }
     if (!changes.empty()) Tell(changes);
 }
 

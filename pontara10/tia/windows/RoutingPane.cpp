@@ -5,7 +5,6 @@
 #include "StoredText.h"
 #include "TIAMapPainter.h"
 #include "TIAStatements.h"
-#include "WaitCursor.h"
 #include <QBoxLayout>
 
 ManualRoutePanel::ManualRoutePanel(QWidget* over, TIAWorkspace& workspace, Commands commands)
@@ -121,7 +120,6 @@ void RoutingPane::DoUpdateRouteMethod(bool quickest) {
     work.dmTIA.Run(
         {qryUpdateRouteTime, quickest ? "TfrmTIA.rdoQuickestClick" : "TfrmTIA.rdoShortestClick"},
         quickest, work.FCurDev.ID);
-    const WaitCursor waiting;
     work.FCurDev.RouteTime = quickest;
     SetRoutingChanged(true);
     work.DoCalcRoutes();
@@ -129,7 +127,6 @@ void RoutingPane::DoUpdateRouteMethod(bool quickest) {
 }
 
 void RoutingPane::btnReCalcClick() {
-    const WaitCursor waiting;
     work.DoCalcRoutes();
     work.DoCalcDistribution();
     SetRoutingChanged(false);

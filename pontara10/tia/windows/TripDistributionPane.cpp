@@ -89,8 +89,7 @@ void TripDistributionPane::AddPassByPart() {
         const auto now = [&](const char* field) {
             return column.field == field ? value : row[field];
         };
-        work.dmTIA.UpdatePassByDist(IntOf(row, "RecID"), SqlRow::ToReal(now("PercInOut")),
-                                    SqlRow::ToInt(now("Omit")) != 0);
+        work.dmTIA.Run(qryUpdatePassByDist, now("PercInOut"), now("Omit"), row["RecID"]);
         work.dmTIA.CalcPassByVolume(work.FCurDev.ID);
     };
     body->addLayout(question);
@@ -126,7 +125,7 @@ void TripDistributionPane::ShowDirection(bool inbound) {
 void TripDistributionPane::btnRecalcDistClick() {
     const WaitCursor waiting;
     for (SqlGrid* grid : {grdTripDist, dbgPassBy}) grid->PostEdit();
-    work.dmTIA.ResetShares(work.FCurDev.ID);
+    work.dmTIA.Run(qryResetShares, work.FCurDev.ID);
     work.Trips().DoUpdateRouteVolumes();
     work.Trips().DoCalcDistribution();
     for (SqlGrid* grid : {grdTripDist, dbgPassBy}) grid->Reload();
