@@ -318,11 +318,14 @@ void TMapWnd::ShowPopup(eLineStat mode, QPoint pixel) {
 
 // ---- keys that are no command's ----
 
-// What is typed after a click on a label goes into its cell.
+// After a click on a label its cell takes the keys, from the first one on that is not Del.
 bool TMapWnd::event(QEvent* event) {
-    if (event->type() != QEvent::ShortcutOverride || !cellOfLabel) return TChildForm::event(event);
+    if (event->type() != QEvent::ShortcutOverride || !cellOfLabel || !cellOfLabel->isVisible())
+        return TChildForm::event(event);
     const auto& key = static_cast<const QKeyEvent&>(*event);
-    if (key.text().isEmpty() || key.key() == Qt::Key_Delete) return false;
+    const uint16_t code = KeyCodeOf(key);
+    const bool isModifier = code == Key::None && key.text().isEmpty();
+    if (isModifier || code == Key::Delete) return false;
     cellOfLabel->setFocus();
     return QApplication::sendEvent(cellOfLabel, event);
 }

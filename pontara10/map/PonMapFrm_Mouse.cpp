@@ -60,9 +60,9 @@ void TMapWnd::WirePanel() {
 
 void TMapWnd::MapPanel1MouseDown(eLineStat mode, Qt::MouseButton button, Shift shift,
                                  PointInfo point, QPoint pixel) {
+    cellOfLabel = nullptr;
     if (mode != lsReady && mode != lsCurvePoint) return;
     const bool framesView = bAddToViewport;
-    cellOfLabel = nullptr;
     SelectAt(button, shift, point);
     MapPanel1->setFocus(); // also where a sheet was opened
     if (button == Qt::RightButton && !framesView) ShowPopup(mode, pixel);

@@ -189,6 +189,14 @@ TEST_F(MapLabels, WhatIsTypedAfterAClickGoesIntoItsCellAndDelMeansTheMap) {
         EXPECT_EQ(volume(kWest), 82);
         EXPECT_TRUE(net.NetNode(kNode));
     }
+
+    // Without a sheet the map has all keys.
+    DoubleClick(eastward);
+    window.DoOpenPropertyForm(cwMap, -1, 0, true, fvSidePanel);
+    int saves = 0;
+    QObject::connect(window.Item("dxbSaveAs"), &QAction::triggered, &window, [&] { ++saves; });
+    QTest::keyClick(window.windowHandle(), Qt::Key_A, Qt::ControlModifier);
+    EXPECT_EQ(saves, 1);
 }
 
 } // namespace
