@@ -207,6 +207,21 @@ TEST_F(SimWindow, ARecordingGoesOnWhenTheEditorHandsOverNothingNew) {
     EXPECT_EQ(std::pair(Sim().mSchedMode, Sim().NetworkTime()), std::pair(SCHEDULER_IDLE, shown));
 }
 
+TEST_F(SimWindow, ARunOfFormerCountsIsMadeAnewThoughTheNetworkIsTheSame) {
+    const auto counts = folder / "VOLUME.CSV";
+    PutFile(counts, "");
+    Sim().bVolData = true;
+    Sim().dataFile = counts.filename();
+    Sim().SaveIntervals();
+    std::filesystem::remove(File(".hst"));
+    Reopen();
+    FinishRecording();
+    std::filesystem::last_write_time(counts, last_write_time(counts) + std::chrono::minutes(1));
+    EXPECT_TRUE(Sim().DataAvailable());
+    window->TakeOverFile(File(".pon"));
+    EXPECT_FALSE(Sim().DataAvailable());
+}
+
 TEST_F(SimWindow, WhatCannotBeSimulatedLeavesAnEmptyWindowThatStillAnswers) {
     const auto expectEmpty = [&] {
         EXPECT_EQ(window->windowTitle(), "Quillon 10");

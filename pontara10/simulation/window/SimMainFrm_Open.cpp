@@ -80,14 +80,13 @@ bool TQL7FrameWnd::ReadEdited(const fs::path& file, TSNetwork& edited) const {
     return true;
 }
 
-// Whether the file has nothing new. A recording that is not complete would be lost with another
-// start, so it doesn't stop for what it doesn't depend on, such as a street's name.
+// Whether neither the file nor the data that the simulation reads have anything new. A recording
+// that is not complete would be lost with another start, so it doesn't stop for what it doesn't
+// depend on, such as a street's name.
 bool TQL7FrameWnd::IsUpToDate(const fs::path& file) const {
-    if (!IsOpen(file)) return false;
-    if (!mFileStamp.IsReplaced(file)) return true;
+    if (!IsOpen(file) || (scheduler.DataAvailable() && mFileStamp.IsReplaced(file))) return false;
     TSNetwork edited;
-    return !scheduler.DataAvailable() && ReadEdited(file, edited) &&
-           edited.GetCheckSum() == mQuillonFrameNet.GetCheckSum();
+    return ReadEdited(file, edited) && edited.GetCheckSum() == mQuillonFrameNet.GetCheckSum();
 }
 
 // Whether the file has changed, and only in what the running simulation can take over. Under
