@@ -94,7 +94,7 @@ double SIM_Edit::Number() const {
 
 void SIM_Edit::SetNumber(double value) {
     given = value;
-    if (hasFocus() && isModified()) return; // it is being typed
+    if (hasFocus() && isModified()) return; // the user is typing another number
     setText(ShownNumber(value, kDecimals));
     setCursorPosition(0);
 }
@@ -115,7 +115,7 @@ void SIM_Edit::keyPressEvent(QKeyEvent* event) {
     const bool typed = !event->text().isEmpty() && event->text().front().isPrint();
     if (typed && text().size() - selectionLength() >= kMostTyped) return QApplication::beep();
     const bool ends = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (ends && Commit()) parentWidget()->setFocus(); // which gives the scene the keys
+    if (ends && Commit()) parentWidget()->setFocus(); // the panel passes the keys on to the scene
     QLineEdit::keyPressEvent(event);
 }
 

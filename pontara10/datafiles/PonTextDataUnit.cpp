@@ -67,7 +67,7 @@ std::string NumberIn(std::string_view line, std::size_t length) {
 std::string ValueOf(const TTagDef& tag, std::string_view line, std::size_t found) {
     const auto length = static_cast<std::size_t>(tag.length);
     if (tag.bAfter) return NumberAtEnd(line.substr(0, found));
-    if (tag.mTagDefTagStr == "/") { // 03/15/2016 around its first slash
+    if (tag.mTagDefTagStr == "/") { // "03/15/2016" begins two digits before its first slash
         line.remove_prefix(line.substr(0, found).find_last_not_of(kDigits) + 1);
         return std::string(line.substr(0, line.find_first_of(" ,;\t)")));
     }

@@ -178,7 +178,7 @@ private:
     int fSel = LN_NONE;                               // movement of a diagram or detector
     int lnSel = 0, rowSel = 0;                        // lane and number of a detector
     TIntegerValuesList imultiSels;
-    QPointer<QWidget> cellOfLabel; // that was clicked last
+    QPointer<QWidget> cellOfLabel; // the cell that the last click on a label has opened
 
     const std::shared_ptr<MoveNode> moveNode;
     bool bAddToViewport = false; // the next band defines a view port

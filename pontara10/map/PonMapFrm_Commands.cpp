@@ -331,7 +331,7 @@ bool TMapWnd::event(QEvent* event) {
 }
 
 void TMapWnd::SideFormKeyDown(uint16_t& key, Shift shift) {
-    if (key == Key::Delete && MapPanel1->hasFocus()) { // it means what was clicked, not its cell
+    if (key == Key::Delete && MapPanel1->hasFocus()) { // for what was clicked, not for its cell
         key = Key::None;
         return Delete1Click();
     }

@@ -64,7 +64,7 @@ void TMapWnd::MapPanel1MouseDown(eLineStat mode, Qt::MouseButton button, Shift s
     if (mode != lsReady && mode != lsCurvePoint) return;
     const bool framesView = bAddToViewport;
     SelectAt(button, shift, point);
-    MapPanel1->setFocus(); // also where a sheet was opened
+    MapPanel1->setFocus(); // a sheet that was opened has taken the keyboard
     if (button == Qt::RightButton && !framesView) ShowPopup(mode, pixel);
 }
 

@@ -109,7 +109,7 @@ public:
     // Distribution and assignment
     // The user has entered a share. It stays through every new distribution until he resets them.
     void UpdateTripDistTripPerc(int aRecID, double aTripPerc);
-    // What the user has to adjust: entered shares that no longer suit the routes or driveways.
+    // Names the entered shares that no longer suit the routes or driveways, for the user to adjust.
     std::string UnfitShares(int DevID);
     // the pass-by distribution anew: each direction of each driveway with 0 percent
     void InsTripDist(int DevID);

@@ -20,7 +20,7 @@ struct TIAFinding {
     int DevID = 0, pointID = 0; // of a lost point
 };
 
-std::vector<TIAFinding> CheckTIA(TdmTIA& dmTIA, const TCNetwork& net); // needs PossMove
+std::vector<TIAFinding> CheckTIA(TdmTIA& dmTIA, const TCNetwork& net); // with a current `PossMove`
 
 // The main window's warning after an edit, empty while all is well. Without developments it ends at
 // once.

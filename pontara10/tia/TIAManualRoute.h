@@ -6,8 +6,8 @@ class TCNetwork;
 // A route while it is drawn by hand, node by node. Tables and network must outlive it.
 class ManualRoute {
 public:
-    // Goes on from the route's stored path, as far as the streets and lanes still allow it: where a
-    // node has come into one of its streets, it now leads over that one.
+    // Begins with the route's stored path, as far as the streets and lanes still allow it. Where a
+    // new node divides one of its streets, the route now leads over that node.
     ManualRoute(TdmTIA& tables, const TCNetwork& network, const RouteDetails& details);
 
     const RouteDetails& Route() const { return route; }
@@ -22,7 +22,7 @@ public:
     void DoSaveManualRoute();
 
 private:
-    bool FollowStreet(int node); // false, and nothing changes, where none leads straight there
+    bool FollowStreet(int node); // changes nothing, and answers false, where no street leads there
 
     TdmTIA& dmTIA;
     const TCNetwork& net;

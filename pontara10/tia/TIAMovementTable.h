@@ -39,7 +39,7 @@ public:
         return FindMovement(from, through, to) != nullptr;
     }
     bool Allows(const RouteList& path) const; // each three nodes in a row
-    // The node that comes next for who doesn't turn; 0 where there is none.
+    // The next node of a vehicle that doesn't turn; 0 where nothing leads straight on.
     int StraightOn(int from, int through) const;
 
 private:

@@ -160,8 +160,8 @@ constexpr auto qryPathList =
 
 // ---- distribution and assignment ----
 
-// What the user has not entered follows the routes' volumes; it is equal where a direction has
-// none.
+// A share that the user has not entered follows the volumes of the routes. In a direction without
+// volumes all shares are equal.
 constexpr auto qryCalcDist =
     "DELETE FROM TIATripDist" OF_DEV
     ";INSERT INTO TIATripDist (TIA_ID, RouteID, OriginID, DrivewayID, DevID, Route, TripPerc) "
@@ -175,7 +175,8 @@ constexpr auto qryUpdateTripDistTripPerc =
     "UPDATE TIATripDist SET TripPerc = :TripPerc WHERE RecID = :RecID"
     ";UPDATE TIARouting SET TypedPerc = :TripPerc "
     "WHERE RouteID = (SELECT RouteID FROM TIATripDist WHERE RecID = :RecID)";
-// Earlier versions did not store which shares the user had entered: those that are not calculated.
+// Earlier versions did not store which shares the user had entered. Those that differ from what
+// would be calculated count as his.
 constexpr auto qryFindTypedShares =
     "UPDATE TIARouting SET TypedPerc = s.TripPerc FROM (SELECT RouteID, TripPerc, "
     "Vol * 100.0 / SUM(Vol) OVER direction AS ByVolume, 100.0 / COUNT(*) OVER direction AS Equal "

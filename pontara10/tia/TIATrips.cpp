@@ -20,7 +20,7 @@ void DevelopmentTrips::AddSitePoint(SiteKind kind, int node) {
 
 // ---- routes ----
 
-// A route drawn by hand takes in what has come into its streets.
+// A route drawn by hand also leads over the nodes that have come into its streets.
 bool DevelopmentTrips::KeepManualRoute(const RouteDetails& route) {
     const ManualRoute byHand(dmTIA, net, route);
     dmTIA.StoreRoutePath(route, byHand.IsComplete() ? byHand.Nodes() : RouteList());
@@ -33,7 +33,7 @@ std::vector<std::string> DevelopmentTrips::DoCalcRoutes(IProgress& progress) {
     const std::vector<SitePoint> driveways = dmTIA.SitePoints(SiteKind::Driveway, DevID);
     TProgressInfo step{"", 0, static_cast<int>(2 * origins.size() * driveways.size())};
     dmTIA.Atomically([&] {
-        for (const SitePoint& driveway : driveways) // its street may have been turned
+        for (const SitePoint& driveway : driveways) // its approach may have changed since
             dmTIA.Run(qryUpdateDrivewayApproach,
                       GetDrivewayApproaches(dmTIA.PossMove, net, driveway.NodeID), driveway.RecID);
         std::map<std::tuple<int, int, bool>, RouteDetails> stored;
@@ -56,7 +56,7 @@ std::vector<std::string> DevelopmentTrips::DoCalcRoutes(IProgress& progress) {
                         stored.try_emplace({origin.ID, driveway.ID, inbound}, blank).first->second;
                     if (route.Define) {
                         if (KeepManualRoute(route)) continue;
-                        route.Define = false; // or its trips would vanish
+                        route.Define = false; // without a path its trips would vanish
                         lines.push_back("The route \"" + route.Route +
                                         "\" was drawn where nobody can drive any more. It is now "
                                         "found automatically.");
@@ -141,7 +141,7 @@ bool DevelopmentTrips::HasPassByRoutes() {
 
 void DevelopmentTrips::DoCalculatePassBy() {
     if (!HasPassByRoutes()) return;
-    std::map<std::pair<int, std::string>, SqlRow> entered; // by the user, for a node's direction
+    std::map<std::pair<int, std::string>, SqlRow> entered; // the user's, by node and direction
     for (const SqlRow& row : dmTIA.Rows(qryGetPassByDist, DevID))
         if (row.Int("Typed")) entered.insert({{IntOf(row, "NodeID"), row.Text("Direction")}, row});
     dmTIA.Run(qryDeleteTIAPassByAssn, DevID);
@@ -151,7 +151,7 @@ void DevelopmentTrips::DoCalculatePassBy() {
         std::string direction;
         int throughVolume;
     };
-    std::vector<Feeder> feeders; // that share what the user has left
+    std::vector<Feeder> feeders; // they share what the user's entries leave
     double rest = 100;
     int FPBNet = 0;
     for (const SitePoint& driveway : dmTIA.SitePoints(SiteKind::Driveway, DevID)) {
@@ -181,7 +181,8 @@ void DevelopmentTrips::DoCalculatePassBy() {
 
 // ---- volumes ----
 
-// They turn in instead of going straight on, and come out again towards where they were heading.
+// Pass-by trips turn into the driveway instead of going straight on, and later go on to where they
+// were heading.
 static void AddPassByTrips(std::vector<MovementTrips>& all, TdmTIA& dmTIA, int DevID,
                            int drivewayNode, const DrivewayConnection& connection) {
     const int node = connection.intersection->mNodeId;

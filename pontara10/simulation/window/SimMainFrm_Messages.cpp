@@ -16,7 +16,7 @@ std::optional<THistoryInfo> RecordingIn(const std::filesystem::path& graphics) {
         std::ifstream file(graphics, std::ios::binary);
         if (const THistoryInfo header = ReadHistoryHeader(file); header.slicesStored > 1)
             return header;
-    } catch (const EInOutError&) {} // there is none
+    } catch (const EInOutError&) {} // there is no such file
     return std::nullopt;
 }
 

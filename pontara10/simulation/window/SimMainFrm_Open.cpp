@@ -72,7 +72,8 @@ bool TQL7FrameWnd::IsOpen(const fs::path& file) const {
     return scheduler.mFileIsReady && file == mQuillonFrameNet.NetworkFileName;
 }
 
-// As the file is now, for a run with the same inputs
+// Reads the file as the editor has left it, with the inputs of this run, so that both can be
+// compared.
 bool TQL7FrameWnd::ReadEdited(const fs::path& file, TSNetwork& edited) const {
     if (edited.LoadSNetworkFile(file) == 0) return false;
     edited.inputs = mQuillonFrameNet.inputs;

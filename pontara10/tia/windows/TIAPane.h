@@ -17,15 +17,17 @@ public:
     virtual ~TIAWorkspace() = default;
 
     virtual void DoDrawMap() = 0;
-    virtual void BringIntoView(const RouteList& nodes, const QRegion& panes) = 0; // beside these
-    // Of the current development, behind a progress window. Tells the user what could not stay.
+    // Moves the map until these nodes show in the part that the panes leave free.
+    virtual void BringIntoView(const RouteList& nodes, const QRegion& panes) = 0;
+    // Finds the routes of the current development, behind a progress window. Tells the user which
+    // of his own could not stay.
     virtual void DoCalcRoutes() = 0;
     // Runs what the user asked for. Afterwards, also after an error, map and buttons show the state
     // of things.
     virtual void Command(const std::function<void()>& command) = 0;
 
     DevelopmentTrips Trips() { return {dmTIA, Network(), FCurDev.ID}; }
-    void DoCalcDistribution();   // of its trips; tells the user what he has to adjust
+    void DoCalcDistribution();   // tells the user which shares he has to adjust
     void ShowRoute(int RouteID); // on the map; 0 for none. Tells the user when it has no path
 
     TdmTIA& dmTIA;
@@ -76,8 +78,8 @@ public:
     void Open();
     bool Finish(); // as its OK does; false when the user would rather go on
 
-    virtual void DrawOverMap(TIAMapPainter& painter); // left alone, the route FRtID
-    // ringed on the map; a click in the ring means the node
+    virtual void DrawOverMap(TIAMapPainter& painter); // unless overridden: the route FRtID
+    // The map draws a ring round these nodes. A click inside a ring goes to `NodeClicked`.
     virtual RouteList HighlightedNodes() const { return {}; }
     virtual void NodeClicked(int /*node*/) {}
 
