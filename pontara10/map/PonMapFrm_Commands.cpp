@@ -320,7 +320,8 @@ void TMapWnd::ShowPopup(eLineStat mode, QPoint pixel) {
 
 // After a click on a label its cell takes the keys, from the first one on that is not Del.
 bool TMapWnd::event(QEvent* event) {
-    if (event->type() != QEvent::ShortcutOverride || !cellOfLabel || !cellOfLabel->isVisible())
+    if (event->type() != QEvent::ShortcutOverride || !cellOfLabel || !cellOfLabel->isVisible() ||
+        MapPanel1->LineStat() != lsReady)
         return TChildForm::event(event);
     const auto& key = static_cast<const QKeyEvent&>(*event);
     const uint16_t code = KeyCodeOf(key);
