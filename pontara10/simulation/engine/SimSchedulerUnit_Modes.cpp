@@ -375,7 +375,6 @@ bool TScheduler::NeedsReseeding() {
 
 // The history's first slice is the traffic at the end of the seeding.
 bool TScheduler::ReplaySeeding() {
-    MakeHistoriesWritable();
     TruncateHistories(FirstRecordTime());
     mHistoryManager.mHistoryManagerState -= ivReportReady;
     if (!GoOnFrom(FirstRecordTime())) return false;
