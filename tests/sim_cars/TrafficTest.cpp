@@ -175,6 +175,15 @@ TEST_F(Traffic, ATruckThatTurnsLeftFromADividedMainStreetGetsItsTurn) {
     EXPECT_LT(watch.longestStand, 2400) << watch.longestStanding;
 }
 
+// More want to turn left than there is time for.
+TEST_F(Traffic, ATruckThatGetsNoTurnOnAFullDividedStreetGoesStraightOn) {
+    Build(Boulevard{60, 500, 400, 30});
+    Schedule(600, 1800, 4);
+    TrafficWatch watch(scheduler);
+    Record(std::ref(watch));
+    EXPECT_LT(watch.longestStand, 3600) << watch.longestStanding;
+}
+
 TEST_F(Traffic, WhoRoundsAnIslandStopsBehindOneWhoStandsWhereItBegins) {
     Build(Downtown{.side = 2, .lanes = 1, .volume = 360, .islands = true});
     ExpectOrderlyRun(600, 1);

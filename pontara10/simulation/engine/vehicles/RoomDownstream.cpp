@@ -28,8 +28,9 @@
 // 4. Who has waited for two minutes goes first, the longest one before the others
 //    (`HeedImpatient`): the next place in its street is kept for it, also while it has red, and the
 //    next turn in a crossing while it has not.
-// 5. Who has stood before a full street for a minute takes another way, if its lane has one
-//    (`WaitAtLine`), and so does who has waited for a full lane for two (`WaitForLane`).
+// 5. Who has stood before a full street for a minute, or before a crossing for four, takes another
+//    way, if its lane has one (`WaitAtLine`), and so does who has waited for a full lane for two
+//    (`WaitForLane`).
 namespace quillon {
 
 static constexpr int kLongWait = 1200; // ticks
@@ -248,12 +249,13 @@ TVehicle::Room TVehicle::AskForRoom(int step) {
 }
 
 void TVehicle::WaitAtLine(Room room) {
-    constexpr int patience = 600; // ticks
-    const bool isImpatient = HasWaited(patience);
+    constexpr int patience = 600, patienceAtCrossing = 2400; // ticks
+    const int now = sim.gSimTerrain.NetworkTime();
+    if (mAtLineSince == 0) mAtLineSince = now;
+    const bool isImpatient = HasWaited(patience), streetIsFull = room == Room::StreetIsFull;
     mVehFlags -= VF_WAITS_FOR_STREET;
-    if (room != Room::StreetIsFull) return;
-    mVehFlags += VF_WAITS_FOR_STREET;
-    if (isImpatient) TakeAnotherWay();
+    if (streetIsFull) mVehFlags += VF_WAITS_FOR_STREET;
+    if (isImpatient && (streetIsFull || now - mAtLineSince > patienceAtCrossing)) TakeAnotherWay();
 }
 
 // For a vehicle that has nobody ahead but can't change lanes, as the lane that it wants is full.

@@ -242,7 +242,7 @@ void TVehicle::MoveToNewPos() {
     if (mNewLaneId < 0) return;
 
     if (nodeChanged) RememberLinkLeft();
-    if (nodeChanged || entering || mNewVehSpeed >= motion.GO_SPEED) mGreenReact = 0;
+    if (nodeChanged || entering || mNewVehSpeed >= motion.GO_SPEED) mGreenReact = mAtLineSince = 0;
     mCurNodeId = mNewNodeId;
     mCurLinkId = mNewLinkId;
     mCurLaneId = mNewLaneId;

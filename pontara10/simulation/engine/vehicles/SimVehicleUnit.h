@@ -306,7 +306,8 @@ public:
     DirectionEnum mLastDir = LN_NONE;
 
     int32_t mVehCreateTime = 0;
-    int32_t mGreenReact = 0; // since when it waits to enter the network, a street or a lane
+    int32_t mGreenReact = 0;  // since when it waits to enter the network, a street or a lane
+    int32_t mAtLineSince = 0; // ... at the head of its lane, for room beyond the node
     int32_t mSneakWaitRedTimeCounter = 0;
     int32_t mPayment = 1;
 
