@@ -282,6 +282,8 @@ void TCalcNetwork::Calculate(std::vector<Piece>& stale) {
         CalculateNode(*piece.nodes.front(), [&] {
             if (!piece.plan) return piece.nodes.front()->RecalcUnsig();
             piece.plan->RecalcIntFactors(3);
+            // What makes no difference to this cycle may do so to another one.
+            piece.plan->bNeedsNC = true;
             if (piece.edited) piece.plan->SetTimePlanNodesNeedToRecalc();
         });
         // What comes out as it was concerns nobody else.
@@ -335,10 +337,8 @@ void TCalcNetwork::HandOverChanges(TCNode& node) {
     if (TSSignal* signal = AsSignal(&node)) {
         const bool all = mNetworkCurChanges.HasAny(kEverything);
         if (all || !changes.Without(kHarmless).Empty()) signal->mSignal_NeedsRecalc = true;
-        if (all || !changes.Without({dirTrivial, dirLoad, dirMapView}).Empty()) {
+        if (all || !changes.Without({dirTrivial, dirLoad, dirMapView}).Empty())
             signal->SetNeedsMOE();
-            if (signal->SPlan()) signal->SPlan()->bNeedsNC = true;
-        }
         // A plan may come from another network, with what it had read there.
         if (signal->SPlan() && !changes.Without(kHarmless).Empty())
             signal->SPlan()->mInputsRead = {};

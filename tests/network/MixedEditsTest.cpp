@@ -299,6 +299,37 @@ TEST(Editing, ASignalIsNoLongerBlockedByOneThatIsGone) {
     }
 }
 
+// Left turns wait for pedestrians, who have less room where the street behind them has one lane. In
+// the present cycle the opposing queue outlasts them anyway, in shorter ones it doesn't.
+TEST(Editing, ANaturalCycleFollowsLanesThatMakeNoDifferenceToThePresentOne) {
+    EditorNetwork editor;
+    TSNetwork& net = editor.net;
+    for (const int y : {0, 1000}) editor.Line(-1000, y, 1000, y);
+    editor.Line(0, -1000, 0, 2000);
+    const int id = net.NodeInPoint({0, 0, 0}), next = net.NodeInPoint({0, 1000, 0});
+    net.ChangeNodeControlType(id, PRETIMED_CONTROLLER_TYPE);
+    NetTrans trans(net);
+    NetworkBuilder town(net);
+    for (const char* leg : {"EB", "WB"}) town.Leg(id, leg, {1, 210}, {2, 1400}, {0, 20});
+    for (const char* leg : {"NB", "SB"}) town.Leg(id, leg, {1, 20}, {1, 200}, {0, 20});
+    town.Leg(next, "NB", {0, 50}, {1, 50}, {1, 50});
+    for (const char* leg : {"EB", "WB"})
+        net.NetNode(id)->GetLG(NetworkBuilder::Slot(leg), LN_LEFT_TURN)->SetData(200, itPeds);
+    for (const int node : {id, next}) net.NetNode(node)->AddToNodeCurrentChanges({dirVol, dirLane});
+    trans.end();
+    AsSignal(net.NetNode(id))->SetNodeData(1800, itCycle);
+
+    const Figures before = WithNaturalCycles(net);
+    net.DeleteLink(next, NetworkBuilder::Slot("WB")); // with the lane that turned into it
+    const Figures after = WithNaturalCycles(net);
+    EXPECT_NE(after.at(id), before.at(id));
+    const TemporaryFolder folder;
+    ASSERT_TRUE(editor.SaveAs(folder / "net.pon"));
+    EditorNetwork again;
+    again.net.OpenFile(folder / "net.pon", true);
+    EXPECT_EQ(after, WithNaturalCycles(again.net));
+}
+
 // The map works out only those factors anew that an edit has reached.
 TEST(Editing, CoordFactorsOnTheMapAreThoseOfAnEmptyMap) {
     EditorNetwork editor;
