@@ -2,6 +2,7 @@
 #include "PathsMeet.h"
 #include "PonErrorCheckUnit.h"
 #include "TemporaryFolder.h"
+#include "TurnTypes.h"
 #include <gtest/gtest.h>
 #include <numbers>
 #include <random>
@@ -129,6 +130,20 @@ TEST(PhaseSequence, KeepsAnApproachOfOnePhaseApartFromAProtectedLeft) {
         signals.SetLeft(signals.At(0, 0), EB, "Split");
         signals.SetLeft(signals.At(0, 0), WB, opposite);
         EXPECT_EQ(signals.Collisions(), "") << opposite;
+    }
+}
+
+// "Split" puts the two approaches one after the other, any other choice side by side again.
+TEST(PhaseSequence, LetsALeftTurnRunWithTheOneWayStreetThatEndsOpposite) {
+    for (const char* former : {"Split", "Perm", "Prot"}) {
+        Signals signals;
+        signals.Junction({90, 180, 270});
+        TSSignal& signal = signals.At(0, 0);
+        for (const eLGItem item : {IT_LANE_GROUP_LANES, itVolume})
+            signal.GetLG(WB, LN_THRU)->SetData(0, item);
+        for (const char* type : {"Split", former, "pm+pt"}) signals.SetLeft(signal, WB, type);
+        EXPECT_EQ(signal.GetLaneGroupTurnType(WB, LN_LEFT_TURN), PERM_PROT_TURN_TYPE) << former;
+        EXPECT_EQ(signals.Collisions(), "") << former;
     }
 }
 

@@ -183,6 +183,20 @@ bool CrossSideBySide(const TSTimePlan& plan, int barrier) {
     return false;
 }
 
+// Whether a left turn is permitted, and meets within its barrier nobody but those from opposite.
+bool WaitsForOppositeOnly(const TSLaneGroup& left, int opposite) {
+    const auto barrierOf = [&plan = *left.SPlan()](const TSLaneGroup& group) {
+        const int phase = std::max(group.ProtPhases()[0], group.PermPhases()[0]);
+        return phase > 0 ? plan.mTimePlanBarriers[phase] : 0;
+    };
+    bool waits = left.PermPhases()[0] > 0;
+    ForEachLaneGroup(*left.Signal(), [&](const TSLaneGroup& other) {
+        if (other.mLaneGroupApproachId != opposite && barrierOf(other) == barrierOf(left))
+            waits = waits && !PathsMeet(left, other);
+    });
+    return waits;
+}
+
 } // namespace
 
 // Approaches whose left turns run with their through movement need a phase each, one after the
@@ -213,8 +227,10 @@ void TSTimePlan::SetAutoPhaseSequence() {
                            3) {
                     signs[b].leftInOtherRing = true;
                 }
-            } else if (leftProtected) {
-                ++protectedMovements[barrierOf(*left)];
+            } else if (left) { // nobody drives straight on
+                if (leftProtected) ++protectedMovements[barrierOf(*left)];
+                if (main == LN_THRU && WaitsForOppositeOnly(*left, through->mDestinationApproachId))
+                    signs[mTimePlanBarriers[left->PermPhases()[0]]].permittedLeft = true;
             }
         });
         for (int b = 1; b <= 4; ++b)
