@@ -55,6 +55,7 @@ TEST(TopologyTest, LegsTakeTheSlotsOfTheirDirections) {
         // streets that are not quite straight, and run between two directions
         {{{34, 1}, {216, 2}, {124, 3}, {306, 4}}, {9, 1, 3, 7}},
         {{{34, 1, 8}, {216, 2}, {124, 3}, {306, 4}}, {8, 2, 3, 7}},
+        {{{30, 8, 8}, {216, 1}, {90, 6}}, {8, 2, 6}},                   // pinned some time ago
         {{{34, 8}, {216, 1}, {124, 6}, {306, 7}}, {8, 1, 6, 7}, false}, // in a file of former days
         {{{34, 8}, {216, 1}, {124, 3}}, {8, 1, 6}, false}, // the fourth was deleted there,
         {{{34, 9}, {216, 1}, {124, 3}}, {9, 1, 6}, false}, // and here

@@ -32,10 +32,6 @@ bool IsFree(const Legs& legs, int slot) {
            std::ranges::none_of(legs, [&](const Leg& leg) { return leg.slot == slot; });
 }
 
-bool AreSame(const Legs& a, const Legs& b) {
-    return std::ranges::equal(a, b, {}, &Leg::Place, &Leg::Place);
-}
-
 class SlotAssignment {
 public:
     explicit SlotAssignment(const Legs& present) : legs(present) {
@@ -105,6 +101,9 @@ private:
 // rounds later. Of such a circle always the same arrangement is taken, so that a network keeps its
 // legs however often it is opened.
 Legs Settled(const Legs& present) {
+    const auto same = [](const Legs& a, const Legs& b) {
+        return std::ranges::equal(a, b, {}, &Leg::Place, &Leg::Place);
+    };
     const auto before = [](const Legs& a, const Legs& b) {
         return std::ranges::lexicographical_compare(a, b, {}, &Leg::Place, &Leg::Place);
     };
@@ -112,64 +111,48 @@ Legs Settled(const Legs& present) {
     while (true) {
         Legs next = SlotAssignment(rounds.back()).Assign();
         const auto circle =
-            std::ranges::find_if(rounds, [&](const Legs& round) { return AreSame(round, next); });
+            std::ranges::find_if(rounds, [&](const Legs& round) { return same(round, next); });
         if (circle != rounds.end()) return *std::min_element(circle, rounds.end(), before);
         rounds.push_back(std::move(next));
     }
+}
+
+// The leg in line with this one: that which it faces already, or else the one that lies most nearly
+// so.
+Leg* InLine(Legs& legs, const Leg& leg) {
+    constexpr int kTurn = 16; // degrees
+    const auto bend = [&leg](const Leg& other) {
+        const int degrees = std::abs(ModCycle(other.angle - leg.angle, 360) - 180);
+        return degrees < kTurn && other.slot == OppositeApproach(leg.slot) ? -1 : degrees;
+    };
+    const auto nearest = std::ranges::min_element(legs, {}, bend);
+    return bend(*nearest) < kTurn ? &*nearest : nullptr;
 }
 
 // The two halves of a street that runs between two directions, and is not quite straight, may have
 // got some that don't face each other, so that to go straight on would be a turn. Then the one that
 // has less far to go takes the direction beside its own. Where no street was drawn or moved, only
 // those that went straight on do so: the movements of a stored network stay what they are.
-class StraightStreets {
-public:
-    StraightStreets(const Legs& settled, bool wasDrawn) : legs(settled), isNew(wasDrawn) {}
-
-    Legs Faced() {
-        for (Leg& leg : legs)
-            if (Leg* ahead = Ahead(leg); ahead && Ahead(*ahead) == &leg) Face(leg, *ahead);
-        std::ranges::sort(legs, {}, &Leg::slot);
-        return legs;
-    }
-
-private:
-    // The leg in line with it that it faces already, or else the one that lies most nearly so
-    Leg* Ahead(const Leg& leg) {
-        constexpr int kTurn = 16; // degrees
-        Leg* found = nullptr;
-        int least = kTurn;
-        for (Leg& other : legs) {
-            const int bend = std::abs(ModCycle(other.angle - leg.angle, 360) - 180);
-            if (bend < kTurn && other.slot == OppositeApproach(leg.slot)) return &other;
-            if (bend >= least) continue;
-            found = &other;
-            least = bend;
-        }
-        return found;
-    }
-
-    void Face(Leg& one, Leg& other) {
-        if (!isNew && one.formerSlot != OppositeApproach(other.formerSlot)) return;
-        const int own = DegreesToFace(one, other), others = DegreesToFace(other, one);
-        if (std::min(own, others) >= kTooFar) return;
-        if (own <= others)
-            one.slot = OppositeApproach(other.slot);
-        else
-            other.slot = OppositeApproach(one.slot);
-    }
-
-    int DegreesToFace(const Leg& leg, const Leg& ahead) const {
+Legs WithStraightStreets(Legs legs, bool wasDrawn) {
+    constexpr int kTooFar = 45;
+    const auto degreesToFace = [&legs](const Leg& leg, const Leg& ahead) {
         const int slot = OppositeApproach(ahead.slot), steps = ApproachStepsBetween(leg.slot, slot);
-        const bool isNext = steps == 1 || steps == 7;
-        return isNext && !leg.pinned && IsFree(legs, slot) ? AzimuthDifference(slot, leg.angle)
-                                                           : kTooFar;
+        const bool isBeside = steps == 1 || steps == 7, byHand = leg.slot == leg.forcedSlot;
+        return isBeside && !byHand && IsFree(legs, slot) ? AzimuthDifference(slot, leg.angle)
+                                                         : kTooFar;
+    };
+    for (Leg& leg : legs) {
+        Leg* ahead = InLine(legs, leg);
+        if (!ahead || InLine(legs, *ahead) != &leg) continue;
+        if (!wasDrawn && leg.formerSlot != OppositeApproach(ahead->formerSlot)) continue;
+        const int own = degreesToFace(leg, *ahead), others = degreesToFace(*ahead, leg);
+        if (own < kTooFar && own <= others)
+            leg.slot = OppositeApproach(ahead->slot);
+        else if (others < kTooFar)
+            ahead->slot = OppositeApproach(leg.slot);
     }
-
-    static constexpr int kTooFar = 45;
-    Legs legs;
-    const bool isNew;
-};
+    return legs;
+}
 
 } // namespace
 
@@ -185,8 +168,7 @@ void TCNode::ExchangeApproachesByAzimuth() {
         if (const TCApproach* approach = former[slot].get())
             present.push_back({slot, approach->mForcedApproachId, approach->mAppSourceNodeId,
                                approach->LineAngle()});
-    const bool isNew = mNodeCurChanges.Has(dirNewInt);
-    for (const Leg& leg : StraightStreets(Settled(present), isNew).Faced()) {
+    for (const Leg& leg : WithStraightStreets(Settled(present), mNodeCurChanges.Has(dirNewInt))) {
         newSlots[leg.formerSlot] = leg.slot;
         if (leg.slot == 0) continue;
         mApproachs[leg.slot] = std::move(former[leg.formerSlot]);
