@@ -259,6 +259,10 @@ TEST(SignalAnalysis, ALeftTurnAtTheStemOfATIsProtectedAndPermittedInTheSamePhase
             signal.Node().SetLaneGroupTurnType(NB, LN_LEFT_TURN, type);
         EXPECT_EQ(left.ProtPhases().ids.items, (std::array{5, 0, 0, 0})) << former;
         EXPECT_EQ(left.PermPhases().ids.items, (std::array{2, 0, 0, 0})) << former;
+        signal.Node().SetLaneGroupTurnType(NB, LN_RIGHT_TURN, "Prot");
+        EXPECT_EQ(signal.Group("NB", LN_RIGHT_TURN).ProtPhases().ids.items,
+                  (std::array{2, 0, 0, 0}))
+            << former;
     }
 }
 

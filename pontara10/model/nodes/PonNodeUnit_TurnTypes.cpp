@@ -217,11 +217,13 @@ void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& t
     if (movement > mainMovement) {
         const TCLaneGroup* crossLeft = MovementBack(*this, *group);
         const SIM_PhaseIdsBlock cross = crossLeft ? crossLeft->ProtPhases() : SIM_PhaseIdsBlock{};
-        if (text == "Perm" || text == "Reserved" || text == "pm+ov") perm = GreenOfApproach(main);
-        if (text == "Prot" || text == "pt+ov") prot = main.ProtPhases();
+        const SIM_PhaseIdsBlock& green = GreenOfApproach(main);
+        if (text == "Perm" || text == "Reserved" || text == "pm+ov") perm = green;
+        if (text == "Prot") prot = green;
         if (text == "pm+ov" || text == "Over") prot = cross;
-        if (text == "pt+ov" && !Empty(cross)) {
-            prot = GreenOfApproach(main);
+        // Where neither has a green of its own it stays permitted, which suits pedestrians.
+        if (text == "pt+ov" && !(Empty(cross) && Empty(main.ProtPhases()))) {
+            prot = green;
             PhaseIdsBlockAddAll(prot, cross);
         }
         if (text == "Free") perm[0] = -1;
