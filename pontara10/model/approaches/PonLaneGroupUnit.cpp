@@ -352,6 +352,8 @@ void TCLaneGroup::SetPhases(const SIM_PhaseIdsBlock& prot, const SIM_PhaseIdsBlo
     mControlPhaseIds[SIM_PERMITTED] = perm;
     mIsFlashingYellowArrow = flashingYellowArrow;
 
+    const TCApproach& approach = LaneGroupApproach();
+    const TCLaneGroup* main = approach.GetLaneGroup(approach.FindMainDirection());
     for (const int type : {SIM_PROTECTED, SIM_PERMITTED}) {
         SIM_PhaseIdsBlock& block = mControlPhaseIds[type];
         for (int entry = 3; entry >= 0; --entry) {
@@ -360,12 +362,13 @@ void TCLaneGroup::SetPhases(const SIM_PhaseIdsBlock& prot, const SIM_PhaseIdsBlo
             if (phase > kMaxPhaseId || !plan || plan->mTimePlanRings[phase] == 0) {
                 PhaseIdsBlockDelete(block, entry);
             } else if (!plan->GetCPhaseObject(phase)) {
-                // A new phase takes over the settings of the one that stood in its place.
+                // A new phase takes over the settings of the one that stood in its place, but not
+                // of one that the main movement keeps.
                 const int former = old[type][entry];
+                const bool isReplaced = former > 0 && former <= kMaxPhaseId &&
+                                        !(main && main->HasPhase(former, SIM_PROTECTED));
                 plan->CreateNewPhase(phase);
-                if (const TCPhase* source = former > 0 && former <= kMaxPhaseId
-                                                ? plan->GetCPhaseObject(former)
-                                                : nullptr) {
+                if (const TCPhase* source = isReplaced ? plan->GetCPhaseObject(former) : nullptr) {
                     plan->GetCPhaseObject(phase)->AssignPhase(*source);
                     plan->GetCPhaseObject(phase)->mPhaseId = static_cast<int16_t>(phase);
                 }

@@ -2,6 +2,7 @@
 #include "PonApproachIds.h"
 #include <cmath>
 #include <gtest/gtest.h>
+#include <set>
 
 namespace {
 
@@ -213,6 +214,21 @@ TEST(Intersection, TheMainStreetsRecallStaysWhereItIs) {
         EXPECT_NEAR(n1.through("EB").mLaneGroupDelay / 500.0,
                     225 * (x - 1 + std::sqrt((x - 1) * (x - 1) + 16 * x / 1900)), 0.05);
     }
+}
+
+// The street's own phase goes on, so its walk and its recall are not those of the left turn.
+TEST(Intersection, AProtectedLeftTurnIsTheSameWhateverItWasBefore) {
+    std::set<int> delays;
+    for (const char* former : {"Perm", "Split"}) {
+        N1 n1;
+        n1.signal().SetNodeData(ACT_COORDINATED_CONTROLLER_TYPE, itControlType);
+        GiveLane(n1, Turn(n1.signal(), "NB", LN_LEFT_TURN), 100);
+        for (const char* type : {former, "Prot"})
+            n1.signal().SetLaneGroupTurnType(NetworkBuilder::Slot("NB"), LN_LEFT_TURN, type);
+        n1.net.CalcNetMOEs(0);
+        delays.insert(n1.signal().CalcSignalNodeDelay());
+    }
+    EXPECT_EQ(delays.size(), 1u);
 }
 
 // 1000 vehicles leave the first signal, 900 reach the second one: 100 stay on the way.
