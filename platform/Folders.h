@@ -27,8 +27,8 @@ std::filesystem::path SuiteDataFolder(); // the suite's folder in the user's app
 // A file of "Sample Files" beside the programs. Saving asks for a name elsewhere.
 bool IsSample(const std::filesystem::path& file);
 
-// A file or folder that a program keeps beside its executable ("Logs"); in the user's
-// data folder when the program's own can't be written.
+// A file or folder that a program keeps beside its executable ("Logs"), or in the user's data
+// folder where the program's own can't be written.
 std::filesystem::path ProgramDataPath(std::string_view name);
 
 // The user's copy of what came with the program and is his to change, a file or the files of a

@@ -79,12 +79,13 @@ struct FilePrompt {
     int filter = 0;               // chosen at first; afterwards the one that the user chose
     std::string defaultExtension; // "pon", added to a name without one
     bool several = false;
-    bool keepsContent = false; // SaveFile: what is written goes into an existing file, or the
-                               // program asks before it is replaced
+    // SaveFile: the dialog doesn't ask about an existing file, as the program adds to it, or asks
+    // itself.
+    bool keepsContent = false;
 };
 
-// A file's name as it was typed, with this ending, such as "swn", unless it has one of these kinds
-// or another that the system knows. "Main St. & 5th Ave" has none.
+// Adds the extension, such as "swn", to a name that was typed without one. A name has one when it
+// ends like one of these kinds, or like any that the system knows: "Main St. & 5th Ave" has none.
 std::filesystem::path WithDefaultExtension(std::filesystem::path file, const std::string& extension,
                                            const std::vector<FileFilter>& kinds = {});
 
@@ -126,6 +127,6 @@ int DontAskMessageDlg(const std::string& text, MessageType type, unsigned button
 int DontAskMessageDlgPos(const std::string& text, MessageType type, unsigned buttons,
                          const std::string& askKey, int top, int left);
 
-// For files that no save dialog has asked about, as their names were typed elsewhere or came of the
-// one chosen there. True where none of them is there.
+// Asks before files are replaced that no save dialog has asked about, as their names were typed
+// elsewhere or follow from the one chosen there. True also where none of them exists.
 bool MayReplace(const std::vector<std::filesystem::path>& files);

@@ -29,8 +29,8 @@ protected:
     // A button for the caller's layout. Its command runs guarded.
     QPushButton* CommandButton(const QString& caption, const QString& tip,
                                std::function<void()> command);
-    // For a command that acts on what the boxes hold: false where one of them has just changed or
-    // refused an entry, so that it has to be given again.
+    // A command that acts on what the boxes hold asks this first. False: a box has just changed or
+    // refused its entry, and the user gives the command again once he has read why.
     bool EntriesStand();
 
     QPushButton *okButton = nullptr, *cancelButton = nullptr; // of OkCancelButtons

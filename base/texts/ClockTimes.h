@@ -9,7 +9,7 @@ constexpr int kMinutesPerDay = 1440;
 std::string MinutesToTimeStr(int32_t minutes);   // "5:15 pm"
 std::string MinutesToHHMMStr(int32_t minutes);   // 615 is "1015"
 int32_t HHMMStrToMinutes(std::string_view text); // "1015" and "10:15" are 615
-// "5:15 pm", "1715", or when "4:15-5:15 pm" begins; -1 without text
+// Of "5:15 pm" or "1715"; of "4:15-5:15 pm" the first time. -1 without text
 int32_t StrToMinutes(std::string_view text);
 // the same from somebody who can be asked again: none for "24:00" and what is no time
 std::optional<int32_t> TypedTime(std::string_view text);

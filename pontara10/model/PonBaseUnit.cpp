@@ -24,6 +24,12 @@ ObjClasses MakeStoredClasses() {
     classes.make[OT_PHASE] = MakeObject<TCPhase>;
     classes.make[OT_TIME_PLAN] = MakeObject<TCTimePlan>;
     classes.make[OT_DETECT_TEMPLATE] = MakeObject<TCDetectTemplate>;
+    const ObjClasses::ByteRange link{offsetof(ApproachBlock, mAppDestinNodeId),
+                                     offsetof(ApproachBlock, pntVolDiag)};
+    classes.approachCheckSum[0] = classes.approachQuick[0] = link;
+    classes.approachCheckSum[1] = {offsetof(ApproachBlock, appHeadway), sizeof(ApproachBlock)};
+    classes.approachQuick[1] = {offsetof(ApproachBlock, mStorageLength),
+                                offsetof(ApproachBlock, futureUse)};
     return classes;
 }
 

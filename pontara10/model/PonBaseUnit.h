@@ -32,8 +32,7 @@ struct ObjClasses {
         int from, to; // of a stored block, the end excluded
     };
     // Where two copies of an approach are compared, see TCApproach::CheckSum and AllowQuick.
-    ByteRange approachCheckSum[2]{{4, 48}, {60, 524}};
-    ByteRange approachQuick[2]{{4, 48}, {104, 428}};
+    ByteRange approachCheckSum[2], approachQuick[2];
 
     // The flows of an intersection without a timing plan, where the network's objects calculate.
     void (*CalcIntersectionAdjustedFlows)(TCIntersection& node) = nullptr;

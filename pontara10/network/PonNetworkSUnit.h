@@ -154,7 +154,8 @@ public:
     bool IsPointOnDiagram(const PointInfo& point, TVolDiagram*& diagram,
                           DirectionEnum& movement) const;
     void MakeDiagramScene(Colour text);
-    // An information label, in network units and degrees. Approach 0: it is the node's own.
+    // What the map writes at a node (approach 0) or at one of its links; in network units and
+    // degrees.
     struct InfoLabel {
         int node, approach;
         PointInfo middle;

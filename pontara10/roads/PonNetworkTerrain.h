@@ -68,8 +68,8 @@ public:
 
     // How the map looks and what it keeps beside the network's file
     void LoadMapSettingsFromINI();
-    void UpdateToMapDefaults(); // those of all new networks
-    // what has changed since, and all of it into a new file
+    void UpdateToMapDefaults(); // takes over the look of new networks
+    // Writes the settings that were changed here; a file without any gets all of them.
     void SaveMapSettings(const std::filesystem::path& network);
     void WriteVirtualControllers(const std::filesystem::path& network) const;
 

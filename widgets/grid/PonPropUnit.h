@@ -47,7 +47,7 @@ struct TRowInfo {
     std::string RowTip{}, RowLabel{};
     bool bMinMaxRed = false; // ask whether a value is in range; an emptied cell is reverted
     int picNumb = -1;        // -2 is the lower half of the picture of the row above
-    bool isCommand = false;  // what is typed is carried out, and doesn't stay
+    bool isCommand = false;  // what is typed here is carried out and doesn't stay in the cell
 };
 
 struct TColInfo {

@@ -30,7 +30,7 @@ public:
     std::string LevelOfMovement(int movement) const;    // "F" beyond capacity
     double GetMovementPlatoonRatio(int movement) const; // 1 for a number that is no movement
 
-    // By the node's own legs and directions; 0 for what the analysis does not know
+    // These take the node's own approaches and movements. What was not analysed gives 0.
     int LocalApproachOf(int approachId) const;
     int ApproachMovementToNema(int approachId, DirectionEnum direction) const;
     float MovementVolumeToCapacity(int approachId, DirectionEnum direction) const;

@@ -122,7 +122,7 @@ public:
     void ClearCountInfo() { mSchedulerCountInfo = {.curTime = NetworkTime()}; }
     void NewMinCountInfo() { mSchedulerCountInfo.enteredMin = mSchedulerCountInfo.exitedMin = 0; }
     TCountInfo GetCountInfo();
-    int OpenRunIndex() const; // of several runs; 0 for the network's own
+    int OpenRunIndex() const; // which of several runs is open; 0: the network's own recording
 
     TSNetwork& net;
     TTrafHistoryManager mHistoryManager;

@@ -22,9 +22,8 @@ const ObjClasses& SimulationClasses() {
         own.make[OT_TIME_PLAN] = MakeObject<TQuillonSTimePlan>;
         // A recorded run depends on all of an approach but its last four reserved bytes. The fields
         // that came with the HCM's 6th edition don't make a running simulation begin anew.
-        own.approachCheckSum[1] = {offsetof(ApproachBlock, appHeadway), sizeof(ApproachBlock) - 4};
-        own.approachQuick[1] = {offsetof(ApproachBlock, mStorageLength),
-                                offsetof(ApproachBlock, mHCM6thBaySegmentLength)};
+        own.approachCheckSum[1].to -= 4;
+        own.approachQuick[1].to = offsetof(ApproachBlock, mHCM6thBaySegmentLength);
         return own;
     }();
     return classes;
