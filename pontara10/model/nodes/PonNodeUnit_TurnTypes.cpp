@@ -163,8 +163,9 @@ private:
     const TCLaneGroup& group;
 };
 
-// When the approach of its main movement has green. Where nobody drives straight on, that is a left
-// turn, which may be permitted then and have a phase of its own besides.
+// The phases in which an approach has green, told by its main movement. Where nobody drives
+// straight on, that is a left turn: its permitted phase is the approach's green, and a protected
+// one comes on top.
 const SIM_PhaseIdsBlock& GreenOfApproach(const TCLaneGroup& main) {
     return main.mLaneGroupDirection == LN_THRU || main.PermPhases()[0] <= 0 ? main.ProtPhases()
                                                                             : main.PermPhases();
@@ -248,7 +249,7 @@ void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& t
             prot[0] = LeftPhaseWithoutConflict(*this, *group, DefaultProtectedLeftPhase(slot));
         if (text == "pm+pt" || text == "Reserved") {
             perm = GreenOfApproach(main);
-            if (perm == prot) perm[0] = usualPhase; // until now it was protected only
+            if (perm == prot) perm[0] = usualPhase; // the main turn was protected only
         }
         if (text == "D.P+P" || text == "D.Pm") perm = opposite;
         flashing = text == "Reserved";

@@ -32,8 +32,8 @@ void TScheduler::MakeHistoryWritable() {
     mHistoryManager.SwitchHistToReadOnlyMode(false);
 }
 
-// The 3D graphics file is open only while one is recorded; at any other time the last one stays as
-// it is. A user who wants it left alone now records without.
+// The 3D graphics file is opened only to be recorded; otherwise the last one stays as it is. A user
+// who answers that this one is to be left alone now records without it.
 void TScheduler::MakeHistoriesWritable() {
     MakeHistoryWritable();
     if (!mToRecord3d || m3DHistoryManager.IsWritable()) return;
@@ -76,7 +76,8 @@ void TScheduler::CloseHistories() {
     CloseTrajectoryRecording();
 }
 
-// The traffic as it stands becomes its first and only slice; the next recording seeds anew.
+// The history begins again, with the traffic as it stands now as its only slice. The next recording
+// seeds anew.
 void TScheduler::RestartHistory() {
     MakeHistoryWritable();
     mHistoryManager.SetStartTime(NetworkTime());
@@ -141,8 +142,8 @@ void TScheduler::UpdateNetwork() {
 
 void TScheduler::ChangeCIConfig(const TCICOnfig& config) {
     try {
-        MakeHistoryWritable();              // while it fits: the settings decide its version
-    } catch (const EFileOpenError& error) { // the user wants it left alone
+        MakeHistoryWritable();              // by the former settings, which decide its version
+    } catch (const EFileOpenError& error) { // the user wants the recording left alone
         context.Log("Warning", error.Message);
         mHistoryManager.OpenHistoryFile(SIM_READ_FILE);
         return;
@@ -352,7 +353,7 @@ void TScheduler::StartRecordMode() {
         return;
     }
     MakeHistoriesWritable();
-    // such a run is never used again
+    // The seeding of a run in real time is never used again.
     if (IsRealTime()) mHistoryManager.mHistoryManagerState += ivSeedDirty;
     if (NeedsReseeding() || !ReplaySeeding()) SeedNetwork();
     SetSchedMode(SCHEDULER_RECORD);
