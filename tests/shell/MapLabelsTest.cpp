@@ -153,7 +153,7 @@ TEST_F(MapLabels, ADoubleClickOpensTheCellWithTheFigure) {
                 row.figure != ttLanes);
 }
 
-TEST_F(MapLabels, WhatIsTypedAfterAClickGoesIntoItsCellAndDelMeansTheMap) {
+TEST_F(MapLabels, WhatIsTypedAfterAClickGoesIntoItsCellButDelDoesNot) {
     constexpr int kNode = 3, kEast = 4, kWest = 6;
     // where the keyboard is at each of them
     const auto press = [this](Qt::Key key) { QTest::keyClick(window.windowHandle(), key); };
@@ -184,7 +184,7 @@ TEST_F(MapLabels, WhatIsTypedAfterAClickGoesIntoItsCellAndDelMeansTheMap) {
     // Whether the sheet was there before or came with the click
     for (const PointInfo& at : {westward, street, net.NetNode(kNode)->mCNodePoint, street}) {
         Click(at);
-        press(Qt::Key_Delete); // asks, and gets no answer here
+        press(Qt::Key_Delete);
         press(Qt::Key_Return);
         EXPECT_EQ(volume(kWest), 82);
         EXPECT_TRUE(net.NetNode(kNode));
