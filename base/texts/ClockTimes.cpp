@@ -63,7 +63,9 @@ struct FirstTime {
     }
 
     HalfDay Half() const { // "5p" is understood as well as "5 pm"
-        const HalfDay half = HalfDayNamed(behind);
+        // In "4:00 a 5:00 PM" and "AM 10:00 - PM 1:00" it joins the time to the next.
+        const bool joins = behind == "A " || behind.starts_with('-');
+        const HalfDay half = joins ? HalfDay::None : HalfDayNamed(behind);
         return half == HalfDay::None && !hours.empty() ? HalfDayNamed(before) : half;
     }
 

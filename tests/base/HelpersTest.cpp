@@ -88,6 +88,8 @@ TEST(Helpers, ClockTimes) {
                                         {"1:30 - 2:30 PM", 810},
                                         {"11:30-1:30 PM", 690},
                                         {"7-9 AM", 420},
+                                        {"4:00 a 5:00 PM", 960}, // as Spanish has it
+                                        {"AM 10:00 - PM 1:00", 600},
                                         {"7 h", 420},
                                         {"7 00 h", 420},
                                         {"7:15\xA0PM", 1155}, // as newer systems write it
