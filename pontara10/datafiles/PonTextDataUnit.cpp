@@ -67,9 +67,10 @@ std::string NumberIn(std::string_view line, std::size_t length) {
 std::string ValueOf(const TTagDef& tag, std::string_view line, std::size_t found) {
     const auto length = static_cast<std::size_t>(tag.length);
     if (tag.bAfter) return NumberAtEnd(line.substr(0, found));
-    if (tag.mTagDefTagStr == "/") { // "03/15/2016" begins two digits before its first slash
+    if (tag.mTagDefTagStr == "/") { // "03/15/2016" ends with the digits behind its second slash
         line.remove_prefix(line.substr(0, found).find_last_not_of(kDigits) + 1);
-        return std::string(line.substr(0, line.find_first_of(" ,;\t)")));
+        const std::size_t second = line.find('/', line.find('/') + 1);
+        return std::string(line.substr(0, line.find_first_not_of(kDigits, second + 1)));
     }
     line.remove_prefix(found + tag.mTagDefTagStr.size());
     const bool isText = tag.ttype == ttComment || tag.ttype == ttPlanID || tag.ttype == ttRecName;

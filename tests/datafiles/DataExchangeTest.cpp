@@ -249,6 +249,7 @@ TEST_F(Exchange, ATitleOfSeveralCellsSaysWhenCountsWereMade) {
                  {"Date:,15-Mar-16,Time:,07:30-09:30", 450, 465},
                  {"2016/03/15,Time: 7 00 h,60 Minute Counts", 420, 480},
                  {"Counts of 3/15/16 Time: 07:00 60 Minute Counts", 420, 480},
+                 {"\"Counts of 3/15/2016\",Time: 07:00,60 Minute Counts", 420, 480},
                  {"Time: 3:00 - 4:00 PM Date: 03/15/2016 60 Minute Counts", 900, 960},
                  {"Time: 1:30 PM-2:30 PM,Date: 3/15/2016", 810, 825}};
     for (const auto& one : cases) {
