@@ -96,7 +96,7 @@ void SIM_Edit::SetNumber(double value) {
     given = value;
     if (hasFocus() && isModified()) return; // the user is typing another number
     setText(ShownNumber(value, kDecimals));
-    setCursorPosition(0);
+    hasFocus() ? selectAll() : setCursorPosition(0); // what is typed next takes its place
 }
 
 bool SIM_Edit::Commit() {

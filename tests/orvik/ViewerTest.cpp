@@ -154,10 +154,14 @@ TEST_F(Viewer, TheSizeOfAModelComesNotOverAnotherThatIsBeingTyped) {
     ModelPanel& panel = frame->panels.models;
     panel.setEnabled(true);
     panel.EnableObjectControls(true);
-    panel.width->setFocus();
-    QTest::keyClicks(panel.width, "7");
-    panel.SetObjectSize({60, 22, 33}); // a frame with the length that was typed before
-    QTest::keyClicks(panel.width, "1\r");
+    panel.SetObjectSize({42, 22, 33});
+    panel.width->setFocus(Qt::TabFocusReason);
+    QTest::keyClicks(panel.width, "x\r"); // is refused
+    for (const char* digit : {"7", "1"}) {
+        panel.SetObjectSize({60, 22, 33}); // a frame with the length that was typed before
+        QTest::keyClicks(panel.width, digit);
+    }
+    QTest::keyClick(panel.width, Qt::Key_Return);
     EXPECT_EQ(panel.width->text(), "71.00");
     EXPECT_EQ(panel.length->text(), "60.00");
 }
