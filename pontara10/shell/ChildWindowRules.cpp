@@ -31,16 +31,12 @@ eChildWindow SheetThatFits(eChildWindow kind, const TCNode* node) {
 
 ChildRequest ValidateChildRequest(ChildRequest request, const ChildRequestContext& context,
                                   int& columnApproach) {
-    const auto nodeOf = [&](int id) -> const TCNode* {
-        return context.network ? context.network->NetNode(id) : nullptr;
-    };
-
+    const TCNode* node = context.network ? context.network->NetNode(request.node) : nullptr;
     if (IsApproachKind(request.kind)) {
         if (request.node == 0) request.kind = cwNodeEdit;
         if (context.view == fvSidePanel) {
             if (request.approach == 0) request.approach = columnApproach;
-            const TCNode* current = nodeOf(context.frameNode);
-            if (!current || current->GetAdjacentNodeId(request.approach) == 0) {
+            if (!node || node->GetAdjacentNodeId(request.approach) == 0) {
                 request.kind = cwNodeEdit;
                 request.approach = 0;
             }
@@ -49,7 +45,6 @@ ChildRequest ValidateChildRequest(ChildRequest request, const ChildRequestContex
             request.approach = 0;
         }
     }
-    const TCNode* node = nodeOf(request.node);
     request.kind = SheetThatFits(request.kind, node);
     if (request.kind == cwTimeSpace && !context.hasArterial) {
         const bool intersection = node && node->IsIntersection();

@@ -14,7 +14,6 @@ struct ChildRequest {
 // What the rules read of the main window.
 struct ChildRequestContext {
     const TCNetwork* network;
-    int frameNode;    // the current node
     bool hasArterial; // an arterial is current
     TFormView view;   // fvSidePanel or fvFullScreen
 };

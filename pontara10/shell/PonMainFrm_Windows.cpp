@@ -45,8 +45,7 @@ void TfrmPontaraMain::DoOpenPropertyForm(eChildWindow kind, int node, int approa
 
     const bool forSeveral = IsNodeKind(request.kind) && FSelectedNodeIdList.Len() > 0;
     if (request.node == 0 && request.kind != cwTimeSpace && !forSeveral) request.kind = cwMap;
-    request = ValidateChildRequest(request, {&network, FFrameNodeId, !FCurrentArt.empty(), view},
-                                   cell.approach);
+    request = ValidateChildRequest(request, {&network, !FCurrentArt.empty(), view}, cell.approach);
 
     // An approach was clicked while a sheet of the whole node was wanted: back to the sheet that
     // the user chose last, as far as this node has it.

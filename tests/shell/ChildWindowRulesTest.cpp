@@ -27,8 +27,7 @@ struct Case {
     ChildRequest asked;
     TFormView view;
     ChildRequest opened;
-    int frameNode = -1; // -1: the node that is asked for
-    int column = 4;     // the grid column before
+    int column = 4; // the grid column before
     bool arterial = false;
 };
 
@@ -53,20 +52,19 @@ TEST_F(ChildWindowRules, RequestsTurnIntoTheNearestWindowThatFits) {
         {{cwLane, Signal, 6}, fvFullScreen, {cwLane, Signal, 0}},
         // the side panel shows one approach: that of the column when none is given
         {{cwLane, Signal, 0}, fvSidePanel, {cwLane, Signal, 4}},
-        {{cwLane, Signal, 0}, fvSidePanel, {cwNodeEdit, Signal, 0}, -1, 2},
-        {{cwLane, Signal, 4}, fvSidePanel, {cwNodeEdit, Signal, 0}, None},
+        {{cwLane, Signal, 0}, fvSidePanel, {cwNodeEdit, Signal, 0}, 2},
+        {{cwLane, Signal, 2}, fvSidePanel, {cwNodeEdit, Signal, 0}},
         {{cwNodeEdit, Signal, 0}, fvSidePanel, {cwNodeEdit, Signal, 0}},
         {{cwTimeSpace, None, 0}, fvFullScreen, {cwMap, None, 0}},
-        {{cwTimeSpace, None, 0}, fvFullScreen, {cwTimeSpace, None, 0}, -1, 4, true},
+        {{cwTimeSpace, None, 0}, fvFullScreen, {cwTimeSpace, None, 0}, 4, true},
         {{cwTimeSpace, Bend, 0}, fvFullScreen, {cwMap, Bend, 0}},
         {{cwTimeSpace, Bend, 4}, fvFullScreen, {cwTimeSpace, Bend, 4}},
         {{cwTimeSpace, Signal, 0}, fvFullScreen, {cwTimeSpace, Signal, 0}},
     };
     for (const Case& c : cases) {
         int column = c.column;
-        const int frameNode = c.frameNode < 0 ? c.asked.node : c.frameNode;
         const ChildRequest opened =
-            ValidateChildRequest(c.asked, {&net, frameNode, c.arterial, c.view}, column);
+            ValidateChildRequest(c.asked, {&net, c.arterial, c.view}, column);
         EXPECT_EQ(opened, c.opened)
             << "kind " << c.asked.kind << " for node " << c.asked.node << ", approach "
             << c.asked.approach << ": kind " << opened.kind << ", approach " << opened.approach;

@@ -154,7 +154,7 @@ TEST_F(MapLabels, ADoubleClickOpensTheCellWithTheFigure) {
 }
 
 TEST_F(MapLabels, WhatIsTypedAfterAClickGoesIntoItsCellButDelDoesNot) {
-    constexpr int kNode = 3, kEast = 4, kWest = 6;
+    constexpr int kNode = 3, kStemInNorth = 2, kNorth = 2, kEast = 4, kWest = 6;
     // where the keyboard is at each of them
     const auto press = [this](Qt::Key key) { QTest::keyClick(window.windowHandle(), key); };
     const auto type = [&](std::initializer_list<Qt::Key> keys) {
@@ -180,6 +180,14 @@ TEST_F(MapLabels, WhatIsTypedAfterAClickGoesIntoItsCellButDelDoesNot) {
     type({Qt::Key_8, Qt::Key_2, Qt::Key_Return});
     EXPECT_EQ(volume(kEast), 71);
     EXPECT_EQ(volume(kWest), 82);
+
+    // Beside the sheet of an intersection without such a leg, too
+    const PointInfo northward = leftTurn(kNorth);
+    DoubleClick(DiagramsOf(kStemInNorth).front().at);
+    Click(northward);
+    type({Qt::Key_9, Qt::Key_3, Qt::Key_Return});
+    ASSERT_TRUE(net.NetNode(kNode));
+    EXPECT_EQ(volume(kNorth), 93);
 
     // Whether the sheet was there before or came with the click
     for (const PointInfo& at : {westward, street, net.NetNode(kNode)->mCNodePoint, street}) {
