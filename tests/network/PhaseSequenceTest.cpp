@@ -107,6 +107,25 @@ TEST(PhaseSequence, LetsNothingCrossAfterAStreetHasMoved) {
     }
 }
 
+// To follow it was a turn that had to wait for others.
+TEST(PhaseSequence, GivesAStreetThatWasStraightenedItsOwnGreen) {
+    for (int bearing = 0; bearing < 360; bearing += 45) {
+        const auto end = [bearing](int degrees) {
+            const double angle = (bearing + degrees) * std::numbers::pi / 180;
+            return PointInfo{static_cast<int>(1000 * std::sin(angle)),
+                             static_cast<int>(1000 * std::cos(angle)), 0};
+        };
+        Signals signals;
+        signals.Junction({bearing, bearing + 90, bearing + 215, bearing + 270});
+        signals.net.SetAllLnGrps(1, IT_LANE_GROUP_LANES, "%any%", {});
+        signals.net.MoveNetworkNode(signals.net.NodeInPoint(end(215)), end(180));
+        ForEachLaneGroup(signals.At(0, 0), [&](const TSLaneGroup& group) {
+            if (group.mLaneGroupDirection == LN_THRU)
+                EXPECT_GT(group.ProtPhases()[0], 0) << bearing;
+        });
+    }
+}
+
 TEST(PhaseSequence, GivesEachProtectedLeftAPhaseInWhichNothingCrosses) {
     constexpr const char* kTypes[] = {"Prot", "pm+pt", "Split"};
     std::mt19937 random(7);
