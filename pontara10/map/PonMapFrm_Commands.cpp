@@ -111,10 +111,13 @@ void TMapWnd::IntPropsClick() {
 }
 
 void TMapWnd::GoToSetting(const std::vector<std::string>& settings, int movement) {
-    // Where the node lacks the sheet that was asked for, another one is open now.
-    if (auto* sheet = dynamic_cast<IPropertySheet*>(Main.ChildForm(Main.DoGetCurFormType())))
-        sheet->GoToSetting(mSelectedApproachId, movement, settings);
-    cellOfLabel = QApplication::focusWidget();
+    // Where the node lacks the sheet that was asked for, another one is open now; without a node it
+    // is the map.
+    TChildForm* form = Main.ChildForm(Main.DoGetCurFormType());
+    auto* sheet = dynamic_cast<IPropertySheet*>(form);
+    if (!sheet) return;
+    sheet->GoToSetting(mSelectedApproachId, movement, settings);
+    cellOfLabel = form->focusWidget();
 }
 
 void TMapWnd::OpenForLink(eChildWindow kind) {

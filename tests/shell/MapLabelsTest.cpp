@@ -201,6 +201,7 @@ TEST_F(MapLabels, WhatIsTypedAfterAClickGoesIntoItsCellButDelDoesNot) {
     // Without a sheet the map has all keys.
     DoubleClick(eastward);
     window.DoOpenPropertyForm(cwMap, -1, 0, true, fvSidePanel);
+    QTest::keyClick(window.windowHandle(), Qt::Key_Return, Qt::ShiftModifier); // of no intersection
     int saves = 0;
     QObject::connect(window.Item("dxbSaveAs"), &QAction::triggered, &window, [&] { ++saves; });
     QTest::keyClick(window.windowHandle(), Qt::Key_A, Qt::ControlModifier);
