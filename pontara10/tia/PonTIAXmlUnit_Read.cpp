@@ -216,7 +216,7 @@ void ReadProjectFromXML(TdmTIA& dmTIA, const std::vector<std::string>& lines) {
     try {
         dmTIA.Atomically([&] {
             reader.Read(text);
-            if (text.find("<TypedPerc>") == std::string::npos) dmTIA.Run(qryFindTypedShares);
+            if (text.find("<Typed") == std::string::npos) dmTIA.Run(qryFindTypedShares);
             dmTIA.Run(qryNameRoutes);
             dmTIA.RollupVolumes();
         });

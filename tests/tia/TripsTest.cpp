@@ -106,6 +106,17 @@ TEST_F(Study, AShareThatWasEnteredStaysAsLongAsItsRoute) {
                 ElementsAre(20000.0 / 355, 4500.0 / 355, 1000.0 / 355, 10000.0 / 355));
 }
 
+TEST_F(Study, AnEnteredPassByShareStaysWithoutAnyRoute) {
+    int mall = Mall();
+    dm.Run(qryUpdatePassByDist, 30, false, dm.Rows(qryGetPassByDist, mall).at(0)["RecID"]);
+    for (const int origin : {1, 2}) dm.DeleteSitePoint(SiteKind::Origin, mall, origin);
+    Save();
+    study.ReadStudy(net.mTIALines);
+    mall = dm.dmTIADevelopment.Developments().at(0).ID;
+    Trips(mall).DoCalcDistribution();
+    EXPECT_THAT(Column(qryGetPassByDist, "PercInOut", mall), ElementsAre(30, 70));
+}
+
 TEST_F(Study, AChangedVolumeOutdatesItUntilTheDistributionFollows) {
     NetworkBuilder(net).Leg(3, "EB", {1, 0}, {1, 0}, {1, 0});
     dm.PossMove = DoBuildMovementTable(net);
