@@ -150,7 +150,7 @@ TEST_F(Viewer, TheSceneHasTheKeysAfterAClickOnAnyPanel) {
     EXPECT_EQ(QApplication::focusWidget(), &View());
 }
 
-TEST_F(Viewer, TheSizeOfAModelComesNotOverAnotherThatIsBeingTyped) {
+TEST_F(Viewer, AModelsSizeThatIsBeingTypedIsNotReplaced) {
     ModelPanel& panel = frame->panels.models;
     panel.setEnabled(true);
     panel.EnableObjectControls(true);
