@@ -59,7 +59,7 @@ std::vector<std::string> DevelopmentTrips::DoCalcRoutes(IProgress& progress) {
                         route.Define = false; // without a path its trips would vanish
                         lines.push_back("The route \"" + route.Route +
                                         "\" was drawn where nobody can drive any more. It is now "
-                                        "found automatically.");
+                                        "found automatically, if there is another way.");
                     }
                     DoCalcRoute(route);
                 }
