@@ -335,7 +335,6 @@ bool TMapWnd::event(QEvent* event) {
 }
 
 void TMapWnd::SideFormKeyDown(uint16_t& key, Shift shift) {
-    if (key == Key::Delete && MapPanel1->hasFocus()) key = Key::None; // it would empty a cell
     const bool pages = key == Key::PageUp || key == Key::PageDown,
                arrows = key >= Key::Left && key <= Key::Down;
     if (pages || (arrows && shift == Qt::ControlModifier)) MapPanel1->CheckKeyDown(key, shift);
