@@ -67,6 +67,28 @@ TEST_F(SimNetwork, TakesFutureVolumesAndLimitsThoseThatDoNotFit) {
     EXPECT_THAT(log, ElementsAre("Load: Future volume is limited to 32767. Node #300 SBT"));
 }
 
+TEST_F(SimNetwork, CountsFromAFileGetTheTripsAndTheGrowthOfTheStudy) {
+    BuildSignal(PRETIMED_CONTROLLER_TYPE);
+    const auto grown = Edited([](TCNetwork& stored, TCNode& node) {
+        stored.FTIAGrowthRate = 2;
+        stored.FTIAFutureYears = 5;
+        node.GetLG(2, LN_THRU)->iTIADevelopmentVolume = 70;
+        node.GetLG(4, LN_LEFT_TURN)->iTIADevelopmentVolume = -12; // pass-by trips leave it
+    });
+    PutFile(folder / "counts.csv", "TIME,INTID,NBT,EBL\n0700,300,90,13\n");
+    TSNetwork copy; // of several runs at once
+    copy.CopyFrom(*grown);
+    for (TSNetwork* one : {grown.get(), &copy})
+        for (int interval = 0; interval < 2; ++interval) {
+            one->RestoreBack(interval == 0);
+            TDataAcc(*one).VolRead({.mIntervalStartTime = kSeven, .mIntvlDuration = 9000},
+                                   {.dataFile = "counts.csv", .volStyle = vsCSV}, -1);
+            const TCNode& node = *one->NetNode(kNode);
+            EXPECT_EQ(node.GetLG(2, LN_THRU)->mLaneGroupVolume, 475);     // (360 + 70) x 1.02^5
+            EXPECT_EQ(node.GetLG(4, LN_LEFT_TURN)->mLaneGroupVolume, 44); // (52 - 12) x 1.02^5
+        }
+}
+
 TEST_F(SimNetwork, ChecksumAndQuickReloadTellWhatAnEditMeans) {
     BuildSignal(PRETIMED_CONTROLLER_TYPE);
     const struct {

@@ -41,15 +41,28 @@ template <typename Action> void ForEachGroup(const TCNode& node, Action action) 
 // ---- lane groups, approaches, nodes ----
 
 void TQuillonSLaneGroup::SetData(int value, eLGItem item) {
-    if (item == itVolume) mLaneGroupVolume = Narrow<int16_t>(value);
+    constexpr int kMost = std::numeric_limits<int16_t>::max();
     if (item == itPhf) mPeakHourFactor = Narrow<int16_t>(value);
-}
-
-double TQuillonSLaneGroup::GetFutureVolume() const {
+    if (item != itVolume) return;
     const TCNetwork& net = LaneGroupNet();
     const double growth =
         std::pow(1 + net.FTIAGrowthRate / 100.0, std::floor(net.FTIAFutureYears + 0.5));
-    return std::floor(growth * (double(mLaneGroupVolume) + iTIADevelopmentVolume) + 0.5);
+    const double volume = std::floor(growth * (double(value) + studyTrips) + 0.5);
+    if (volume > kMost)
+        LogSimMovementError(net, "Load",
+                            "Future volume is limited to " + std::to_string(kMost) + ".",
+                            mLaneGroupNodeId, mLaneGroupDirection, mLaneGroupApproachId);
+    mLaneGroupVolume = static_cast<int16_t>(std::clamp<double>(volume, 0, kMost));
+}
+
+void TQuillonSLaneGroup::Assign(TCApproach& owner, const TCLaneGroup& source) {
+    TCLaneGroup::Assign(owner, source);
+    studyTrips = static_cast<const TQuillonSLaneGroup&>(source).studyTrips;
+}
+
+void TQuillonSLaneGroup::AddStudy() {
+    studyTrips = std::exchange(iTIADevelopmentVolume, 0);
+    SetData(mLaneGroupVolume, itVolume);
 }
 
 int GetAdjSpeed(const TCApproach& approach) {
@@ -84,8 +97,8 @@ void BackStoreNode(TCNode& node) {
 void RestoreNodeBack(TCNode& node, Restore what) {
     if (!node.IsIntersection()) return;
     ForEachGroup(node, [](TCLaneGroup& group) {
-        group.SetData(group.volumeBackStore, itVolume);
-        group.SetData(group.phfBackStore, itPhf);
+        group.mLaneGroupVolume = static_cast<int16_t>(group.volumeBackStore);
+        group.mPeakHourFactor = static_cast<int16_t>(group.phfBackStore);
     });
     if (TQuillonSTimePlan* plan = SignalPlan(node); plan && what == Restore::VolumesAndTimings)
         plan->RestoreBack();
@@ -130,7 +143,8 @@ int TSNetwork::LoadSNetworkFile(const std::filesystem::path& name) {
     const bool loaded = LoadFile(name) != LoadResult::Failed;
     if (inputs) inputs->LoadMapSettings();
     if (!loaded) return 0;
-    ApplyFutureVolumes();
+    for (TCNode* node : Nodes())
+        ForEachGroup(*node, [](TQuillonSLaneGroup& group) { group.AddStudy(); });
     BackStoreAll();
     return kLoaded;
 }
@@ -139,22 +153,6 @@ void TSNetwork::CopyFrom(const TSNetwork& loaded) {
     Assign(loaded);
     NetworkFileName = loaded.NetworkFileName;
     BackStoreAll();
-}
-
-void TSNetwork::ApplyFutureVolumes() {
-    constexpr int kMost = std::numeric_limits<int16_t>::max();
-    for (TCNode* node : Nodes()) {
-        ForEachGroup(*node, [&](TQuillonSLaneGroup& group) {
-            const double volume = group.GetFutureVolume();
-            if (volume > kMost)
-                LogSimMovementError(
-                    *this, "Load", "Future volume is limited to " + std::to_string(kMost) + ".",
-                    node->mNodeId, group.mLaneGroupDirection, group.mLaneGroupApproachId);
-            group.SetData(static_cast<int>(std::min<double>(std::max(0.0, volume), kMost)),
-                          itVolume);
-            group.iTIADevelopmentVolume = 0; // the volume holds it now
-        });
-    }
 }
 
 void TSNetwork::BackStoreAll() {

@@ -9,10 +9,14 @@ namespace quillon {
 
 class TQuillonSLaneGroup : public TCLaneGroup {
 public:
-    void SetData(int value, eLGItem item) override; // volume and peak hour factor alone
-    // With the volume of the traffic-impact study, grown to its year; it may pass what a lane group
-    // can hold.
-    double GetFutureVolume() const;
+    // A peak hour factor, or a count: to this come the trips of the traffic-impact study, and all
+    // of it grows to the study's year.
+    void SetData(int value, eLGItem item) override;
+    void Assign(TCApproach& owner, const TCLaneGroup& source) override;
+    void AddStudy(); // to the stored volume
+
+private:
+    int studyTrips = 0; // vehicles per hour; the volume holds them
 };
 
 class TQuillonSSignal : public TCSignal {
@@ -82,7 +86,6 @@ public:
     ISimInputs* inputs = nullptr;
 
 private:
-    void ApplyFutureVolumes();
     void BackStoreAll();
     void SaveView() const;
 };
