@@ -117,10 +117,9 @@ public:
     Id DoGetInternalCaptureTimeID(TimeSlot t)   { return Int("SELECT ICTimeID FROM luICTime WHERE DOWID = ? AND PeriodID = ?", t.dow, t.period); }
 
     // ---- driveways and notes ----
-    bool DoCheckDrivewayName(Name name)       { return Int("SELECT 1 FROM Driveway WHERE DrivewayName = ?", name) != 0; }
+    bool DoCheckDrivewayName(Id alt, Name name) { return Int("SELECT 1 FROM Driveway WHERE AlternativeID = ? AND DrivewayName = ?", alt, name) != 0; }
     Rows DoGetDrivewayInfo(Id id)             { return Query("SELECT PhaseID, DrivewayName, Description FROM Driveway WHERE DrivewayID = ?", id); }
     Id DoNumberDrivewaysInAlternative(Id alt) { return Int("SELECT count(*) FROM Driveway WHERE AlternativeID = ?", alt); }
-    Id DoNumberDrivewaysInPhase(Id alt, Id phs) { return Int("SELECT count(*) FROM Driveway WHERE AlternativeID = ? AND PhaseID = ?", alt, phs); }
     Id DoNumberNotesInProject()               { return Int("SELECT count(*) FROM Note"); }
     Rows DoGetDrivewayList(Id alt, Id phase) { // a driveway serves its own phase and those that are completed later
         return Query("SELECT DrivewayID, DrivewayName, Description, PhaseID FROM Driveway JOIN HarbekData_Phase p USING (PhaseID) "

@@ -88,7 +88,7 @@ public:
     // as stored; the standard ones for land use 0
     void DoUpdateSelectedRates(Id landUse, const WorkingTable& table);
     void DoDeselectRatesWithSameTime(const WorkingTable& table, Id rate);
-    void DoSelectAllRates(const WorkingTable& table);
+    void DoSelectAllRates(const WorkingTable& table); // the user's own where there is no other
     void DoClearAllRates(const WorkingTable& table);
 
     // ---- pass-by ----
@@ -145,8 +145,9 @@ public:
                                  int pctOut);
     void AddMissingDrivewayShares(Id alt, Id phase, TimeSlot time, int percent);
     void SetDrivewayShare(Id drivewayPct, int pctIn, int pctOut);
-    // with the trips that their shares give
+    // those that serve the phase, with the trips that their shares give
     Rows qryDriveways(Id alt, Id phase, TimeSlot time, const TripCount& added);
+    static std::string DistributedShare(const Rows& driveways); // empty when it is the whole
 
     void DoInsertNote(NotePlace place, Name text, Name author, TDateTime date, Name recType);
     void DoUpdateNote(Id note, NotePlace place, Name text, Name author, TDateTime date,
@@ -177,6 +178,7 @@ private:
     void Remember(Id version, const std::function<void(TdmData&, Id)>& change);
     void RememberPassBy(const PassByRate& rate);
     Id FindCustomRate(const Rate& rate); // 0 without one
+    void SelectFirstRates(const WorkingTable& table, const std::string& condition);
     void UpdatePassBy(Id id, const PassByRate& rate);
 
     struct CachedTrips {

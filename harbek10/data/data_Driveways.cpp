@@ -23,7 +23,7 @@ void TdmData::DoDeleteDriveway(Id id) {
 
 std::string TdmData::DoGetUniqueDrivewayName(Id alt) {
     return FreeName("Driveway ", DoNumberDrivewaysInAlternative(alt),
-                    [&](Name name) { return DoCheckDrivewayName(name); });
+                    [&](Name name) { return DoCheckDrivewayName(alt, name); });
 }
 
 Id TdmData::DoInsertDrivewayPctRecord(Id alt, Id phase, Id driveway, TimeSlot time, int pctIn,
@@ -50,13 +50,32 @@ void TdmData::SetDrivewayShare(Id drivewayPct, int pctIn, int pctOut) {
 }
 
 Rows TdmData::qryDriveways(Id alt, Id phase, TimeSlot time, const TripCount& added) {
-    return Query(
+    Rows shares = Query(
         "SELECT d.DrivewayName, d.Description, p.PctIn, p.PctOut, p.PctIn * ? / 100 AS Enter, "
         "p.PctOut * ? / 100 AS Exit, "
         "DrivewayID, p.DrivewayPctID FROM DrivewayPct p JOIN Driveway d USING (DrivewayID) "
         "WHERE p.AlternativeID = ? AND p.PhaseID = ? AND p.DOWID = ? AND p.PeriodID IS ? ORDER BY "
         "DrivewayID",
         added.enter, added.exit, alt, phase, time.dow, OrNull(time.period));
+    const Rows serving = DoGetDrivewayList(alt, phase);
+    std::erase_if(shares, [&](const SqlRow& share) { // of when the driveway was to come earlier
+        return std::ranges::none_of(serving, [&](const SqlRow& driveway) {
+            return driveway.Int("DrivewayID") == share.Int("DrivewayID");
+        });
+    });
+    return shares;
+}
+
+std::string TdmData::DistributedShare(const Rows& driveways) {
+    Id in = 0, out = 0;
+    for (const SqlRow& driveway : driveways) {
+        in += driveway.Int("PctIn");
+        out += driveway.Int("PctOut");
+    }
+    return driveways.empty() || (in == 100 && out == 100)
+               ? ""
+               : "The driveways take " + std::to_string(in) + " % of the entering and " +
+                     std::to_string(out) + " % of the exiting trips.";
 }
 
 // ---- notes ----

@@ -168,7 +168,7 @@ std::unique_ptr<WorkingTable> TdmData::DoMakeTmpTable(Id title, Id unit) {
 }
 
 void TdmData::DoUpdateSelectedRates(Id landUse, const WorkingTable& table) {
-    if (landUse <= 0) return DoSelectAllRates(table);
+    if (landUse <= 0) return SelectFirstRates(table, "VersionStd");
     DoClearAllRates(table);
     for (const SqlRow& link : DoCreateProjectRateIdList(landUse)) {
         conSqlite.Run("UPDATE " + table.name +
@@ -189,13 +189,17 @@ void TdmData::DoDeselectRatesWithSameTime(const WorkingTable& table, Id rate) {
                   rate);
 }
 
-// Of every time that has no marked rate yet, the first standard one.
 void TdmData::DoSelectAllRates(const WorkingTable& table) {
-    conSqlite.Run(
-        "UPDATE " + table.name +
-        " SET Selected = 1 WHERE RecID IN (SELECT min(CASE WHEN VersionStd THEN RecID END) FROM " +
-        table.name +
-        " JOIN luVersion USING (VersionID) GROUP BY DOWID, PeriodID HAVING NOT max(Selected))");
+    for (const char* rates : {"VersionStd", "NOT VersionStd"}) SelectFirstRates(table, rates);
+}
+
+// Of every time that has no marked rate yet, the first one that meets the condition.
+void TdmData::SelectFirstRates(const WorkingTable& table, const std::string& condition) {
+    conSqlite.Run("UPDATE " + table.name +
+                  " SET Selected = 1 WHERE RecID IN (SELECT min(CASE WHEN " + condition +
+                  " THEN RecID END) FROM " + table.name +
+                  " JOIN luVersion USING (VersionID) GROUP BY DOWID, PeriodID HAVING NOT "
+                  "max(Selected))");
 }
 
 void TdmData::DoClearAllRates(const WorkingTable& table) {

@@ -116,7 +116,7 @@ Rows TdmData::DoLandUseSummary(Id phase) {
 Rows TdmData::DoLUDetailReportQry1(Id landUse) {
     UpdateWorkingTables();
     return Query(R"(SELECT ufn_ConcatTime(DOWName, PeriodName, ' ') AS NAME,
-            ufn_ConcatVersion2(VersionName, VersionSource, VersionStd) AS Source, AvgRate, RateMin, RateMax, StdDev,
+            ufn_ConcatVersion2(VersionName, VersionSource, VersionStd) AS Source, AdjFactor, AvgRate, RateMin, RateMax, StdDev,
             NoOfStudies AS NoofStudies, AvgSize, DistIn, DistOut, UseEquation AND HasEquation = 'Yes' AS UseEquation, Equation, R2,
             ufn_GetTripVolume(LandUseID, DOWID, PeriodID) AS TRIPS,
             CAST(ROUND(ufn_GetTripVolume(LandUseID, DOWID, PeriodID) * IFNULL((

@@ -79,13 +79,27 @@ void TdmData::DoAddAlternative(Name name, Id project) {
 void TdmData::DoCopyAlternative(Name name, Id project, Id source) {
     Attempt("", [&] {
         const Id copy = DoInsertAlternativeRecord(project, name, Today());
+        std::map<Id, Id> phaseCopies;
         for (const SqlRow& phase :
              Query("SELECT * FROM HarbekData_Phase WHERE AlternativeID = ? ORDER BY PhaseID",
                    source)) {
-            const Id phaseCopy =
+            const Id phaseCopy = phaseCopies[phase.Int("PhaseID")] =
                 DoInsertPhaseRecord(copy, phase.Text("PhaseName"), DateIn(phase.Text("CompDate")));
             for (const SqlRow& landUse : DoCreateLandUseList(phase.Int("PhaseID")))
                 CopyLandUse(landUse.Int("ID"), phaseCopy, landUse.Text("Name"));
+        }
+        for (const SqlRow& driveway :
+             Query("SELECT * FROM Driveway WHERE AlternativeID = ? ORDER BY DrivewayID", source)) {
+            const Id drivewayCopy =
+                DoAddDriveway(copy, phaseCopies.at(driveway.Int("PhaseID")),
+                              driveway.Text("DrivewayName"), driveway.Text("Description"));
+            for (const SqlRow& share :
+                 Query("SELECT * FROM DrivewayPct WHERE DrivewayID = ? ORDER BY DrivewayPctID",
+                       driveway.Int("DrivewayID")))
+                DoInsertDrivewayPctRecord(copy, phaseCopies.at(share.Int("PhaseID")), drivewayCopy,
+                                          {share.Int("DOWID"), share.Int("PeriodID")},
+                                          static_cast<int>(share.Int("PctIn")),
+                                          static_cast<int>(share.Int("PctOut")));
         }
         Run("INSERT INTO Distance (AlternativeID, SrcICGroupID, DestICGroupID, Distance) "
             "SELECT ?, SrcICGroupID, DestICGroupID, Distance FROM Distance WHERE AlternativeID = ? "
@@ -234,8 +248,8 @@ std::string TdmData::InScope(ResultLevel level) {
     switch (level) {
     case ResultLevel::Phase: return rated + "PhaseID = ?2";
     case ResultLevel::ThroughPhase:
-        return rated + "AlternativeID = ?1 AND CompDate <= (SELECT own.CompDate FROM "
-                       "HarbekData_Phase own WHERE own.PhaseID = ?2)";
+        return rated + "AlternativeID = ?1 AND (CompDate, PhaseID) <= (SELECT own.CompDate, "
+                       "own.PhaseID FROM HarbekData_Phase own WHERE own.PhaseID = ?2)";
     case ResultLevel::Alternative: break;
     }
     return rated + "AlternativeID = ?1 AND ?2 IS NOT NULL";

@@ -28,7 +28,7 @@ void TfrmAddDrive::accept() {
     const std::string name = edName->text().trimmed().toStdString(),
                       description = edDesc->text().trimmed().toStdString();
     if (name.empty()) return Inform("Driveway name is a required field.");
-    if (name != OldName && dmData.DoCheckDrivewayName(name))
+    if (name != OldName && dmData.DoCheckDrivewayName(curAlt, name))
         return Inform("This driveway name already exists. Please enter a unique name.");
     if (DriveID != 0)
         dmData.DoEditDriveway(DriveID, curAlt, cbPhase->Chosen(), name, description);

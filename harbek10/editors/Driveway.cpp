@@ -26,8 +26,10 @@ TfrmDriveway::TfrmDriveway(QWidget* owner, TdmData& module)
     auto* rows = new QVBoxLayout(this);
     rows->addLayout(choices);
     rows->addWidget(dbgDriveway);
+    rows->addWidget(lblShare);
     rows->addLayout(
         InRow({btnAdd, btnEdit, btnDelete, btnPercent, nullptr, OkCancelButtons("OK", "")}));
+    lblShare->setStyleSheet("color:#c00000");
     setMinimumSize(560, 360);
     resize(800, 380);
 
@@ -68,6 +70,7 @@ void TfrmDriveway::ShowGrid() {
         dmData.DoResultPhaseQuery({ResultLevel::ThroughPhase, alt, phase}, cbTime->Chosen())
             .PhaseTotDataSet.added;
     dbgDriveway->SetRows(dmData.qryDriveways(alt, phase, cbTime->Chosen(), added), "DrivewayID");
+    lblShare->setText(Shown(TdmData::DistributedShare(dbgDriveway->Rows())));
     dbgDriveway->SetEmptyText(
         cbTime->count() == 0 ? "Driveways are listed once the alternative has a land use." : "");
     for (QPushButton* button : {btnEdit, btnDelete, btnPercent})
@@ -91,11 +94,6 @@ void TfrmDriveway::Delete() {
 }
 
 void TfrmDriveway::EditPercentages() {
-    const Id driveway = dbgDriveway->Current().value().Int("DrivewayID");
-    if (std::ranges::none_of(
-            dmData.DoGetDrivewayList(cbAlt->Chosen(), cbPhase->Chosen()),
-            [driveway](const SqlRow& serving) { return serving.Int("DrivewayID") == driveway; }))
-        return Inform("Driveway selected is not available in the current phase.");
     TfrmDriveEdit(this, dmData, cbAlt->Chosen(), cbPhase->Chosen(), cbTime->Chosen()).exec();
     ShowGrid();
 }

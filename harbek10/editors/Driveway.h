@@ -12,6 +12,7 @@ public:
     NameBox *cbAlt = new NameBox, *cbPhase = new NameBox;
     TimeBox* cbTime = new TimeBox;
     SqlGrid* dbgDriveway = new SqlGrid;
+    QLabel* lblShare = new QLabel; // of the trips, while it is not the whole
     QPushButton *btnAdd, *btnEdit, *btnDelete, *btnPercent;
 
 private:

@@ -94,6 +94,8 @@ void TfrmLandUse::Arrange() {
     rows->addLayout(top);
     rows->addLayout(InRow({btnRates, nullptr, btnChart, btnStudy, btnColumns}));
     rows->addWidget(dbGrid, 1);
+    rows->addWidget(new QLabel("Its pass-by trips: right-click it in the project's tree and choose "
+                               "\"Edit Pass-By Values\"."));
     rows->addLayout(InRow({btnCheck, btnUncheck, btnCreate, btnView, btnDelete, btnNote, nullptr,
                            OkCancelButtons("Accept", "Cancel")}));
     setMinimumSize(std::max(600, rows->minimumSize().width()), 375);

@@ -20,10 +20,7 @@ TfrmPassBy::TfrmPassBy(QWidget* owner, TdmData& module, Id landUse)
 
     dbgPass->OnCellLook = RedWhenTicked;
     dbgPass->OnPost = [this](const SqlRow& row, const SqlColumn&, const SqlValue& ticked) {
-        dmData.conSqlite.Run(
-            "UPDATE " + table->name +
-                " SET Selected = (? AND PassByID = ?) WHERE DOWID = ? AND PeriodID IS ?",
-            ticked, row["PassByID"], row["DOWID"], row["PeriodID"]);
+        Use(row, SqlRow::ToInt(ticked) != 0);
     };
     dbgPass->SetEmptyText("There are no pass-by rates for this title yet.");
     dbgPass->SetColumns({Tick("Selected", "Use", 7), Words("VersionName", "Version", 17),
@@ -54,8 +51,19 @@ void TfrmPassBy::EditRate() {
                  {row->Int("DOWID"), row->Int("PeriodID")},
                  row->Real("PassBy"),
                  Narrow<int>(row->Int("Studies"))};
+    const Id last = dmData.Int("SELECT max(PassByID) FROM HarbekData_PassBy");
     TfrmEditPassBy(this, dmData, start).exec();
     Fill(dmData.conSqlite.Query("SELECT PassByID FROM " + table->name + " WHERE Selected"));
+    for (const SqlRow& row : dbgPass->Rows())
+        if (row.Int("PassByID") > last) Use(row, true); // it was made for this land use
+    dbgPass->Reload();
+}
+
+void TfrmPassBy::Use(const SqlRow& row, bool used) {
+    dmData.conSqlite.Run("UPDATE " + table->name +
+                             " SET Selected = (? AND PassByID = ?) WHERE DOWID = ? AND PeriodID IS "
+                             "?",
+                         used, row["PassByID"], row["DOWID"], row["PeriodID"]);
 }
 
 void TfrmPassBy::accept() {

@@ -16,6 +16,7 @@ public:
 private:
     void Fill(const Rows& ticked);
     void EditRate();
+    void Use(const SqlRow& row, bool used); // in place of the others of its time
 
     const Id FLandUseID, FTitleID;
     const std::unique_ptr<WorkingTable> table = dmData.MakePassByTable();

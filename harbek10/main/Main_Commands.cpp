@@ -255,7 +255,7 @@ void TfrmMain::CaptureReport(const Scope& scope) {
 
 void TfrmMain::DrivewayReport(Scope scope) {
     if (scope.level == ResultLevel::Phase) {
-        if (dmData.DoNumberDrivewaysInPhase(scope.alt, scope.phs) == 0)
+        if (dmData.DoGetDrivewayList(scope.alt, scope.phs).empty())
             return Inform("No driveways are in current phase for report.");
     } else {
         if (dmData.DoNumberDrivewaysInAlternative(scope.alt) == 0)

@@ -127,7 +127,9 @@ void ResultView::MakePanels() {
     detail->addWidget(landUseGrid);
     EndWith(detail, ratesGrid);
 
-    EndWith(NewPanel(*panels), timeGrid);
+    QVBoxLayout* times = NewPanel(*panels);
+    times->addWidget(new QLabel("Pass-by trips are those before internal capture."));
+    EndWith(times, timeGrid);
 
     QVBoxLayout* capture = NewPanel(*panels);
     for (QComboBox* list : {cbICTime, cbICSource}) list->setMinimumWidth(150);

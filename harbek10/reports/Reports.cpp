@@ -203,12 +203,16 @@ TripReport TfrmReports::DoDrive1Report(const Scope& scope) {
                      "DESC, p.SortOrder",
                      scope.phs);
     progress.SetMaxCount(static_cast<int>(times.size()) + 1);
-    ReportSource shares{{"DrivewayID", "Name", "PctIn", "PctOut", "TripsIn", "TripsOut"}};
+    ReportSource shares{{"DrivewayID", "Name", "PctIn", "PctOut", "TripsIn", "TripsOut"}},
+        notWhole{{"Name", "Text"}};
     for (int step = 1; const SqlRow& row : times) {
         progress.SetPosition(step++);
         const TimeSlot time{row.Int(0), row.Int(1)};
         const TripCount added = dmData.DoResultPhaseQuery(scope, time).PhaseTotDataSet.added;
-        for (const SqlRow& share : dmData.qryDriveways(scope.alt, scope.phs, time, added))
+        const Rows driveways = dmData.qryDriveways(scope.alt, scope.phs, time, added);
+        if (const std::string all = TdmData::DistributedShare(driveways); !all.empty())
+            notWhole.rows.push_back({Shown(dmData.NameOf(time)), Shown(all)});
+        for (const SqlRow& share : driveways)
             shares.rows.push_back({Number(share.Int("DrivewayID")), Shown(dmData.NameOf(time)),
                                    Number(share.Int("PctIn")), Number(share.Int("PctOut")),
                                    Number(share.Int("Enter")), Number(share.Int("Exit"))});
@@ -219,9 +223,14 @@ TripReport TfrmReports::DoDrive1Report(const Scope& scope) {
         scope.level == ResultLevel::Phase ? " / " + dmData.DoGetPhaseName(scope.phs) : "";
     ReportData content = Variables();
     content.variables["Title1"] = Shown("Driveway Report : " + alternative + phase);
+    content.variables["Title2"] =
+        scope.level == ResultLevel::Phase
+            ? "Trips of this phase alone, without pass-by trips, which use the driveways, too"
+            : "Without pass-by trips, which use the driveways, too";
     content.variables["Alternative"] = Shown(alternative);
     content.sources["frxDBDataset1"] = SourceOf(dmData.DoGetDrivewayList(scope.alt, scope.phs));
     content.sources["frxDBDataset2"] = shares;
+    content.sources["Shares"] = notWhole;
     TripReport report{"Driveway Report"};
     report.pages.Prepare(frxDrive1(), content);
     progress.EndProgress();

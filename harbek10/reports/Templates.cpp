@@ -141,7 +141,10 @@ ReportLayout frxDetLU() {
         master frxDetLUDataSet
           gap 4
           row | {nowrap} [NAME] | [TRIPS] | [PASSBY] | [AvgRate] | [RateMin] | [RateMax] | [StdDev] | [AvgSize] | [DistIn] | [DistOut] | [UseEquation] | [Equation] | [R2]
-          row left ink=#505050 | Source : [Source]
+          row left ink=#505050 | Source : [Source]     Adjustment Factor : [AdjFactor]
+        summary
+          gap 6
+          row left | Pass-By Trips are those before internal capture.
     )" + Footer("[Page#]"));
 }
 
@@ -194,6 +197,9 @@ ReportLayout frxDrive1() {
           row | Description : | {span=5} [Description]
         detail frxDBDataset2 link=DrivewayID
           row | | [Name] | [PctIn] | [PctOut] | [TripsIn] | [TripsOut]
+        master Shares
+          gap 3
+          row left ink=#c00000 | [Name]: [Text]
     )" + Footer());
 }
 

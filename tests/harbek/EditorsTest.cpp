@@ -40,7 +40,7 @@ TEST_F(TripEditors, ALandUseWithoutCatalogueRatesGetsTheUsersOwn) {
     form.accept();
     EXPECT_THAT(prompts.asked.back(), HasSubstr("At least one of the listed rates"));
 
-    Edit(form.dbGrid, 0, kSelected);
+    form.btnCheck->click();
     Edit(form.dbGrid, 0, kUseEquation);
     Edit(form.dbGrid, 0, kFactor, "1.25");
     form.accept();
@@ -108,8 +108,7 @@ TEST_F(TripEditors, PassByRatesStayWithTheirSourceAndOneCountsForATime) {
         Pick(editor.cbVersion, "USER");
         editor.btnCreate->click();
     });
-    form.btnCreate->click();
-    Edit(form.dbgPass, 1, 0);
+    form.btnCreate->click(); // which is used then
     EXPECT_EQ(dm.DoGetPassByAmount(market, kEvening), 0.31);
     form.accept();
     EXPECT_EQ(dm.DoGetPassByAmount(market, kEvening), 0.4);
@@ -328,11 +327,25 @@ TEST_F(TripEditors, DrivewaysShareTheAddedVolume) {
     EXPECT_EQ(RowText(form.dbgDriveway, 2), "Alley||34|33|75|109");
 }
 
-TEST_F(TripEditors, ANewDrivewaysNameIsFreeInAllAlternatives) {
+TEST_F(TripEditors, ADrivewayTakesNoTripsBeforeItIsThere) {
+    OpenSample();
+    dm.DoUpdatePhase("Shops", EncodeDateTime({2036, 6, 1}), Phase("Shops")); // behind the homes
+    dm.FProject.CurrentAlt = MixedUse().alt;
+    dm.FProject.CurrentPhase = Phase("Homes");
+    TfrmDriveway form(nullptr, dm);
+    Pick(form.cbTime, "Weekday PM Peak Hour of Adjacent Street Traffic");
+    ASSERT_EQ(form.dbgDriveway->Rows().size(), 1u);
+    EXPECT_THAT(RowText(form.dbgDriveway, 0), testing::StartsWith("Quay Street|"));
+    EXPECT_EQ(form.lblShare->text(),
+              "The driveways take 63 % of the entering and 55 % of the exiting trips.");
+}
+
+TEST_F(TripEditors, ADrivewaysNameIsTakenOnlyInItsAlternative) {
     OpenSample();
     const Id homes = Alternative("Homes Only"), blocks = Phase("All Blocks");
-    dm.DoAddDriveway(MixedUse().alt, Phase("Offices"), "Driveway 1", "");
-    TfrmAddDrive(nullptr, dm, homes, blocks, 0).accept();
+    TfrmAddDrive dialog(nullptr, dm, homes, blocks, 0);
+    dialog.edName->setText("Dock Road"); // one of the other alternative's
+    dialog.accept();
     EXPECT_EQ(dm.DoGetDrivewayList(homes, blocks).size(), 1u);
 }
 

@@ -35,8 +35,8 @@ TEST_F(TripEngine, TheSampleAgreesWithAHandCalculation) {
         return dm.DoResultPhaseQuery({level, MixedUse().alt, Phase("Shops")}, kEvening)
             .PhaseTotDataSet;
     };
-    EXPECT_EQ(totals(ResultLevel::ThroughPhase),
-              (PhaseTotals{{641, 251, 390}, {53, 26, 27}, {134, 67, 67}, {454, 158, 296}}));
+    const PhaseTotals throughShops{{641, 251, 390}, {53, 26, 27}, {134, 67, 67}, {454, 158, 296}};
+    EXPECT_EQ(totals(ResultLevel::ThroughPhase), throughShops);
     EXPECT_EQ(totals(ResultLevel::Phase),
               (PhaseTotals{{459, 216, 243}, {}, {142, 71, 71}, {317, 145, 172}}));
 
@@ -46,6 +46,9 @@ TEST_F(TripEngine, TheSampleAgreesWithAHandCalculation) {
     EXPECT_EQ(times[2].PassBy, 142 + 9);
     EXPECT_EQ(times[3].Name, "Saturday Peak Hour of Generator");
     EXPECT_FALSE(dm.FHasChanged);
+
+    dm.DoUpdatePhase("Homes", EncodeDateTime({2032, 6, 1}), Phase("Homes")); // that of the shops
+    EXPECT_EQ(totals(ResultLevel::ThroughPhase), throughShops);
 }
 
 TEST_F(TripEngine, TheCsvExportFollowsTheSameTrips) {
@@ -198,6 +201,12 @@ TEST_F(TripEngine, CopiesKeepRatesAndGetFreeNames) {
     EXPECT_EQ(dm.DoTimePeriodResultQuery(copy)[2].trips, (TripCount{834, 362, 472}));
     EXPECT_EQ(dm.DoTimePeriodResultQuery(copy)[2].PassBy, 151);
     EXPECT_EQ(dm.DoResultPhaseQuery(copy, kEvening).PhaseTotDataSet.added.total, 554);
+    const Id homes = dm.Int("SELECT PhaseID FROM HarbekData_Phase WHERE AlternativeID = ? AND "
+                            "PhaseName = 'Homes'",
+                            copy.alt);
+    const Rows driveways = dm.qryDriveways(copy.alt, homes, kEvening, {554, 221, 333});
+    ASSERT_EQ(driveways.size(), 2u);
+    EXPECT_EQ(driveways[0].Int("Enter"), 139); // 63 % of 221
     dm.DoCopyLandUse(LandUse("Market Hall"));
     EXPECT_EQ(dm.DoGetLandUseName(dm.DoCopyLandUse(LandUse("Market Hall"))), "SHOPPING 2");
 

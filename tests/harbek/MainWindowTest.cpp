@@ -192,6 +192,8 @@ TEST_F(TripProgram, ReportsAndTheExportFollowTheSelectedNode) {
     expectReport(window, "Driveway Report", "63\t55\t139\t183");
     expectReport(*window.MenuOf(shops), "Phase Driveway Report",
                  "63\t55\t91\t94"); // of that phase's own 145 and 172
+    expectReport(*window.MenuOf({NodeKind::Phase, shops.alternative, Phase("Homes")}),
+                 "Phase Driveway Report", "Dock Road"); // one of an earlier phase
     expectReport(*window.MenuOf({NodeKind::PhaseTime, shops.alternative, shops.phase, 0, kEvening}),
                  "Time Specific Land Use Report (Phase)", "145\t172\t317");
 

@@ -39,7 +39,8 @@ TEST_F(TripReports, TheStandardReportsSayWhatTheProjectHolds) {
     EXPECT_EQ(detail.PageCount(), 5);
     ExpectLines(detail, 2,
                 {"For 64.25 1000 Sq. Ft. Leasable Area of Market Hall", "( 820 ) Shopping Center",
-                 "|459|142|4.4|", "True|Ln(T) = 0.71 Ln(X) + 2.95", "Source : Example - Custom"});
+                 "|459|142|4.4|", "True|Ln(T) = 0.71 Ln(X) + 2.95",
+                 "Source : Example - Custom     Adjustment Factor : 1"});
     ExpectLines(reports.DoNoteReport().pages, 1,
                 {"Phase :|Shops|Land Use :|Market Hall\nThe evening trips"});
     ExpectLines(reports.DoIntCaptureReport(MixedUse()).pages, 1,
