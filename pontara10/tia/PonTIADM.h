@@ -113,14 +113,17 @@ public:
     std::string UnfitShares(int DevID);
     // the pass-by distribution anew: each direction of each driveway with 0 percent
     void InsTripDist(int DevID);
-    int InsPBDist(const SitePoint& driveway, int DevID, const std::string& Dir, double Pct);
+    // `from`: the next node up the street that feeds the driveway in this direction, 0 if unknown
+    int InsPBDist(const SitePoint& driveway, int DevID, const std::string& Dir, int from,
+                  double Pct);
     void CalcPassByVolume(int aDevID); // turns both distributions into trips
-    // "70 outbound trips are on no route, and in no volume."; empty where every trip has one
+    // "70 outbound trips are on no route, and in no volume."; empty where every trip is in one
     std::string LostTrips(int DevID);
 
     // Volumes of the movements, for the whole TIA; they need PossMove
-    void InsTIAInitialVolumes(); // those of the network on which the distribution rests
-    void DoCalcTIAVols();        // of the trips on routes
+    // those of the network on which a development's distribution rests
+    void InsTIAInitialVolumes(int DevID);
+    void DoCalcTIAVols(); // of the trips on routes
     void InsTIAPBVolumesNoRoute(const std::vector<MovementTrips>& passBy);
     std::vector<MovementTrips> RouteTrips(std::map<int, RouteList> paths);
     void RollupVolumes(); // of the included developments

@@ -48,14 +48,15 @@ void TdmTIA::InsTripDist(int DevID) {
     std::ranges::stable_sort(driveways, {}, &SitePoint::ID);
     for (const SitePoint& driveway : driveways)
         for (const std::string& direction : Directions(driveway))
-            InsPBDist(driveway, DevID, direction, 0);
+            InsPBDist(driveway, DevID, direction, 0, 0);
 }
 
-int TdmTIA::InsPBDist(const SitePoint& driveway, int DevID, const std::string& Dir, double Pct) {
+int TdmTIA::InsPBDist(const SitePoint& driveway, int DevID, const std::string& Dir, int from,
+                      double Pct) {
     const int approach = ApproachIndexOfDir(Dir);
     return Insert(qryInsPBPct, driveway.ID, DevID, driveway.NodeID,
                   approach > 0 ? approach : std::numeric_limits<int32_t>::min(), driveway.Desc, Dir,
-                  Pct);
+                  from, Pct);
 }
 
 // Half a trip of a route is rounded away from zero, half a pass-by trip to the even neighbour.
@@ -85,7 +86,12 @@ std::string TdmTIA::LostTrips(int DevID) {
         text += (text.empty() ? "" : " and ") + std::to_string(lost) +
                 (inbound ? " inbound" : " outbound");
     }
-    return text.empty() ? text : text + " trips are on no route, and in no volume.";
+    if (!text.empty()) text += " trips are on no route, and in no volume.";
+    if (trips.PbIn > 0 && !dmTIADevelopment.GetDev(DevID).PassBy)
+        text += (text.empty() ? "" : " ") + std::to_string(trips.PbIn) +
+                " pass-by trips each way are in no volume: Trip Distribution says \"No\" to "
+                "\"Pass-By Distribution?\".";
+    return text;
 }
 
 // ---- volumes of the movements ----
@@ -101,14 +107,14 @@ void TdmTIA::InsertVolume(const Statement& insert, std::vector<SqlValue> ids,
     Execute(insert, values);
 }
 
-void TdmTIA::InsTIAInitialVolumes() {
+void TdmTIA::InsTIAInitialVolumes(int DevID) {
     const Statement insert{qryInsertIntoTIAVolume,
                            "TdmTIA.InsTIAInitialVolumes running qryInsTIAInitialVolumes"};
     Atomically([&] {
-        Run(qryClearTIAVolume);
-        for (const SqlRow& route : Rows(qryGetInboundRoutes))
+        Run(qryClearTIAVolume, DevID);
+        for (const SqlRow& route : Rows(qryGetInboundRoutes, DevID))
             for (const PossibleMovements* movement : PossMove.Through(IntOf(route, "VolNodeID")))
-                InsertVolume(insert, {route["DevID"], route["RouteID"]}, *movement,
+                InsertVolume(insert, {int64_t{DevID}, route["RouteID"]}, *movement,
                              movement->PHFVol);
     });
 }

@@ -1,4 +1,5 @@
 #include "PonTIAIntegrityThreadUnit.h"
+#include "PonApproachIds.h"
 #include "PonLaneGroupUnit.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeUnit.h"
@@ -36,18 +37,28 @@ void CheckRoute(Findings& findings, const RouteList& path, const MovementTable& 
         {path.size() == 2 ? TIAFinding::BareRoute : TIAFinding::BrokenRoute, ends + kRecalculate});
 }
 
+// "Node 3        Pontara volumes ... have changed. Homes: EBL EBT, Shops: EBL"
 void CheckVolumes(Findings& findings, TdmTIA& dmTIA, const TCNetwork& net) {
-    for (const SqlRow& row : dmTIA.Rows(vwCheckVolume)) {
-        const TCNode* node = net.NetNode(IntOf(row, "NodeID"));
-        for (int movement = LN_U_TURN; node && movement <= LN_RIGHT_TURN_2; ++movement) {
-            const TCLaneGroup* group = node->GetLG(IntOf(row, "ApprID"), movement);
-            if (group && group->mLaneGroupVolume != row.Int(1 + movement))
-                findings.push_back(
-                    {TIAFinding::ChangedVolume,
-                     NodeColumn(node->mNodeId) +
-                         "Pontara volumes that determine distribution percentages have changed."});
+    std::map<int, std::string> changed; // by node
+    for (std::string last; const SqlRow& row : dmTIA.Rows(vwCheckVolume)) {
+        const int node = IntOf(row, "NodeID"), approach = IntOf(row, "ApprID");
+        for (int movement = LN_U_TURN; net.NetNode(node) && movement <= LN_RIGHT_TURN_2;
+             ++movement) {
+            const TCLaneGroup* group = net.NetNode(node)->GetLG(approach, movement);
+            if (!group || group->mLaneGroupVolume == row.Int(1 + movement)) continue;
+            std::string& movements = changed[node];
+            if (movements.empty() || last != row.Text("Name"))
+                movements += (movements.empty() ? " " : ", ") + row.Text("Name") + ":";
+            last = row.Text("Name");
+            movements += " " + MovementName(approach, movement);
         }
     }
+    for (const auto& [node, movements] : changed)
+        findings.push_back(
+            {TIAFinding::ChangedVolume,
+             NodeColumn(node) +
+                 "Pontara volumes that determine distribution percentages have changed." +
+                 movements});
 }
 
 // The trips lie on turns by approach and name, both of which may change with the legs of a node.

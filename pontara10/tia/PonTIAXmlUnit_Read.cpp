@@ -190,7 +190,7 @@ SqlValue ProjectReader::ValueOf(Form form, const std::string& written, int64_t d
     case Form::Years: return Whole(text, -1000, 1000);
     case Form::OwnNumber:
     case Form::Node: return Whole(text, 1, kHighestNode);
-    case Form::NodeOrNone: return Whole(text, 0, kHighestNode);
+    case Form::NodeOrNone: return text.empty() ? 0 : Whole(text, 0, kHighestNode);
     case Form::Approach: return Whole(text, 1, 9);
     case Form::PassByApproach: return Whole(text) == INT32_MIN ? Whole(text) : Whole(text, 1, 9);
     case Form::Development:

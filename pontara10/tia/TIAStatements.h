@@ -74,7 +74,9 @@ constexpr auto qryUpdateRouteTime = "UPDATE TIADev SET RouteTime = :RouteTime" O
 constexpr auto qryUpdatePassByTIADev = "UPDATE TIADev SET TIAData_PassBy = :PassBy" OF_DEV;
 constexpr auto qryUpdateInclude = "UPDATE TIADev SET Include = :Include" OF_DEV;
 constexpr auto qryGetTGFileName = "SELECT TGFileName FROM TIADev" OF_DEV;
-constexpr auto qryUpdateTGFileName = "UPDATE TIADev SET TGFileName = :TGFileName" OF_DEV;
+constexpr auto qryUpdateTGFileName =
+    "UPDATE TIADev SET TGFileName = :TGFileName, TGAlternative = :Alternative, TGPhase = :Phase, "
+    "TGTimeFrame = :TimeFrame" OF_DEV;
 
 // ---- origins and driveways; both lists give RecID, number, node, description and approaches ----
 
@@ -212,8 +214,8 @@ constexpr auto qryGetAllRoutesAndAssn = "SELECT r.DevID, RouteID, a.Volume FROM 
 
 constexpr auto qryInsPBPct =
     "INSERT INTO TIAPassByDist (TIA_ID, DrivewayID, DevID, NodeID, ApprID, DrivewayDesc, "
-    "Direction, PercInOut, Omit) "
-    "VALUES (:TIA_ID, :DrivewayID, :DevID, :NodeID, :ApprID, :Desc, :Dir, :Pct, 0)";
+    "Direction, FromNodeID, PercInOut, Omit) "
+    "VALUES (:TIA_ID, :DrivewayID, :DevID, :NodeID, :ApprID, :Desc, :Dir, :From, :Pct, 0)";
 constexpr auto qryUpdatePassByDist =
     "UPDATE TIAPassByDist SET PercInOut = :PercInOut, Omit = :Omit, Typed = 1 WHERE RecID = :RecID";
 constexpr auto qryGetPassByDist =
@@ -232,11 +234,11 @@ constexpr auto qryGetDrivewayData =
 
 // ---- volumes of the movements; the six columns run from the U-turn to the second right turn ----
 
-constexpr auto qryClearTIAVolume = "DELETE FROM TIAVolume" OF_TIA;
+constexpr auto qryClearTIAVolume = "DELETE FROM TIAVolume" OF_DEV;
 constexpr auto qryClearTIAVols = "DELETE FROM TIAVols" OF_TIA;
 constexpr auto qryDeleteFromTIAPassByVolumes = "DELETE FROM TIAPassByVolumes" OF_TIA;
 constexpr auto qryGetInboundRoutes =
-    "SELECT * FROM TIARouting" OF_TIA " AND Inbound = 1 ORDER BY RouteID";
+    "SELECT * FROM TIARouting" OF_DEV " AND Inbound = 1 ORDER BY RouteID";
 constexpr auto qryInsertIntoTIAVolume =
     "INSERT INTO TIAVolume (TIA_ID, DevID, RouteID, NodeID, ApprID, UTurnInitial, L2Initial, "
     "LeftInitial, ThruInitial, "
@@ -259,12 +261,12 @@ constexpr auto qryCalcSumVolume =
     "SELECT NodeID, ApprID, " TIA_MOVEMENTS
     " FROM TIAVols WHERE DevID IN (SELECT DevID FROM TIADev" OF_TIA " AND Include = 1)"
     ") GROUP BY NodeID, ApprID";
-// Both give node, approach and the six volumes.
+// Both give node, approach and the six volumes; the second for each development, with its name.
 constexpr auto qryGetTIAVolume = "SELECT NodeID, ApprID, UTurnVol, L2Vol, LeftVol, ThruVol, "
                                  "RightVol, R2Vol FROM vw_TIAVolume" OF_TIA;
 constexpr auto vwCheckVolume =
     "SELECT NodeID, ApprID, UTurnInitial, L2Initial, LeftInitial, ThruInitial, RightInitial, "
-    "R2Initial FROM vw_CheckVolume";
+    "R2Initial, Name FROM vw_CheckVolume JOIN TIADev USING (DevID) ORDER BY NodeID, DevID, ApprID";
 
 // ---- future scenarios ----
 

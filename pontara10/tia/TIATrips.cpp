@@ -68,7 +68,7 @@ std::vector<std::string> DevelopmentTrips::DoCalcRoutes(IProgress& progress) {
                             "\". The percentage that was entered for it is gone.");
         dmTIA.Run({qryDeleteRoute, "TfrmTIA.DoCalcRoutes"}, DevID);
         dmTIA.Run(qryNameRoutes);
-        dmTIA.InsTIAInitialVolumes();
+        dmTIA.InsTIAInitialVolumes(DevID);
     });
     return lines;
 }
@@ -117,7 +117,7 @@ void DevelopmentTrips::DoUpdVol(RouteDetails route) {
 void DevelopmentTrips::DoUpdateRouteVolumes() {
     for (const RouteDetails& route : dmTIA.Routes(DevID))
         if (!route.Define) DoUpdVol(route);
-    dmTIA.InsTIAInitialVolumes();
+    dmTIA.InsTIAInitialVolumes(DevID);
 }
 
 // ---- distribution ----
@@ -139,17 +139,26 @@ bool DevelopmentTrips::HasPassByRoutes() {
     return false;
 }
 
+// A street that was turned has another direction now.
+std::string DevelopmentTrips::DirectionNow(const SqlRow& passBy) const {
+    const auto connection = DoFindFirstIntersection(net, IntOf(passBy, "NodeID"));
+    const int approach =
+        connection ? connection->intersection->FindApproachIdFromNode(IntOf(passBy, "FromNodeID"))
+                   : 0;
+    return approach > 0 ? ApproachDirText(approach) : passBy.Text("Direction");
+}
+
 void DevelopmentTrips::DoCalculatePassBy() {
     if (!HasPassByRoutes()) return;
     std::map<std::pair<int, std::string>, SqlRow> entered; // the user's, by node and direction
     for (const SqlRow& row : dmTIA.Rows(qryGetPassByDist, DevID))
-        if (row.Int("Typed")) entered.insert({{IntOf(row, "NodeID"), row.Text("Direction")}, row});
+        if (row.Int("Typed")) entered.insert({{IntOf(row, "NodeID"), DirectionNow(row)}, row});
     dmTIA.Run(qryDeleteTIAPassByAssn, DevID);
     dmTIA.Run(qryDeleteTIAPassByDist, DevID);
     struct Feeder {
         SitePoint driveway;
         std::string direction;
-        int throughVolume;
+        int from, throughVolume;
     };
     std::vector<Feeder> feeders; // they share what the user's entries leave
     double rest = 100;
@@ -158,23 +167,24 @@ void DevelopmentTrips::DoCalculatePassBy() {
         const auto connection = DoFindFirstIntersection(net, driveway.NodeID);
         if (!connection) continue;
         for (const std::string& direction : Directions(driveway)) {
-            const TCLaneGroup* through =
-                connection->intersection->GetLG(ApproachIndexOfDir(direction), LN_THRU);
+            const int approach = ApproachIndexOfDir(direction);
+            const TCLaneGroup* through = connection->intersection->GetLG(approach, LN_THRU);
             if (!through) continue;
+            const int from = connection->intersection->GetAdjacentNodeId(approach);
             const auto found = entered.find({driveway.NodeID, direction});
             if (found != entered.end()) {
                 const SqlRow& row = found->second;
                 dmTIA.Run(qryUpdatePassByDist, row["PercInOut"], row["Omit"],
-                          dmTIA.InsPBDist(driveway, DevID, direction, 0));
+                          dmTIA.InsPBDist(driveway, DevID, direction, from, 0));
                 if (!row.Int("Omit")) rest = std::max(rest - row.Real("PercInOut"), 0.0);
             } else {
-                feeders.push_back({driveway, direction, through->mLaneGroupVolume});
+                feeders.push_back({driveway, direction, from, through->mLaneGroupVolume});
                 FPBNet += through->mLaneGroupVolume;
             }
         }
     }
     for (const Feeder& feeder : feeders)
-        dmTIA.InsPBDist(feeder.driveway, DevID, feeder.direction,
+        dmTIA.InsPBDist(feeder.driveway, DevID, feeder.direction, feeder.from,
                         FPBNet != 0 ? double(feeder.throughVolume) / FPBNet * rest
                                     : Round(rest / double(feeders.size())));
 }

@@ -31,6 +31,7 @@ private:
     RouteList FindPath(const RouteDetails& route);
     void DoUpdVol(RouteDetails route);
     void TakeVolume(RouteDetails& route, const RouteList& path) const;
+    std::string DirectionNow(const SqlRow& passBy) const; // of a stored share
 
     TdmTIA& dmTIA;
     const TCNetwork& net;

@@ -114,7 +114,8 @@ TEST_F(TrafficImpact, UndoingAnOlderEditKeepsItsTrips) {
     SaveAs(folder / "net.pon");
     SetVolume(500);
     MakeStudy();
-    for (int step = 0; step < 2; ++step) net.undoMang.PerformUndo();
+    net.undoMang.PerformUndo(); // the study is no step
+    EXPECT_EQ(int{Eastbound().mLaneGroupVolume}, 600);
     EXPECT_EQ(Warning(), "TIA is out of sync.");
     EXPECT_EQ(Flow(), kFlowWithStudy);
     net.undoMang.PerformRedo();

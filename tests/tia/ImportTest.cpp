@@ -115,6 +115,14 @@ TEST_F(Import, ReadingTheFileAgainKeepsTheChoice) {
     window.btnReload->click();
     EXPECT_EQ(choice(), "Plan A, Third, " + kEvening);
     EXPECT_THAT(prompts.asked, ElementsAre(HasSubstr("no longer in the file")));
+
+    window.accept(); // is what the next import begins with, in the study's file, too
+    Save();
+    study.ReadStudy(net.mTIALines);
+    TfrmHarbek next(nullptr, dm, dm.dmTIADevelopment.Developments().at(0).ID, file);
+    next.DoLoadProject();
+    EXPECT_EQ(next.cbPhase->currentText() + ", " + next.cbTimeFrame->currentText(),
+              "Third, Weekday PM Peak");
 }
 
 TEST_F(Import, AFileThatIsOfNoUseCannotBeAcceptedAndKeepsTheFormerImport) {

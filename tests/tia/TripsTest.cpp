@@ -120,19 +120,22 @@ TEST_F(Study, AnEnteredPassByShareStaysWithoutAnyRoute) {
 TEST_F(Study, AChangedVolumeOutdatesItUntilTheDistributionFollows) {
     NetworkBuilder(net).Leg(3, "EB", {1, 0}, {1, 0}, {1, 0});
     dm.PossMove = DoBuildMovementTable(net);
-    const int mall = Mall();
+    const int mall = Mall(), plant = Develop("Plant", {13}, {20}, TripGeneration::Of(9, 0, 0));
     Save();
     EXPECT_EQ(CheckTIAIntegrity(dm, net), "");
     net.NetNode(3)->GetLG(4, LN_THRU)->mLaneGroupVolume = 400;
+    net.NetNode(3)->GetLG(4, LN_LEFT_TURN)->mLaneGroupVolume = 7;
     EXPECT_EQ(CheckTIAIntegrity(dm, net), "TIA is out of sync.");
     dm.PossMove = DoBuildMovementTable(net);
-    EXPECT_THAT(
-        CheckIntegrity(dm, net),
-        ElementsAre(
-            "Node 3        Pontara volumes that determine distribution percentages have changed."));
+    const std::string changed =
+        "Node 3        Pontara volumes that determine distribution percentages have changed. ";
+    EXPECT_THAT(CheckIntegrity(dm, net), ElementsAre(changed + "Mall: EBL EBT, Plant: EBL EBT"));
     Trips(mall).DoUpdateRouteVolumes();
     Trips(mall).DoCalcDistribution();
     EXPECT_THAT(Column(qryTripDist, "TripPerc", mall, true), ElementsAre(60, 40));
+    Save();
+    EXPECT_THAT(CheckIntegrity(dm, net), ElementsAre(changed + "Plant: EBL EBT"));
+    Trips(plant).DoUpdateRouteVolumes();
     Save();
     EXPECT_EQ(CheckTIAIntegrity(dm, net), "");
 }
@@ -160,6 +163,20 @@ TEST_F(Study, PassByTripsFollowTheStreetThatFeedsTheirDriveway) {
     Trips(mall).DoCalcRoutes(silent);
     Trips(mall).DoCalcDistribution();
     EXPECT_THAT(Column(qryGetPassByDist, "PercInOut", mall), ElementsAre(64, 36));
+}
+
+TEST_F(Study, AnEnteredPassByShareTurnsWithItsStreet) {
+    const int mall = Mall();
+    const SqlRow fromWest = dm.Rows(qryGetPassByDist, mall).at(0);
+    EXPECT_EQ(fromWest.Text("Direction"), "E");
+    dm.Run(qryUpdatePassByDist, 80, false, fromWest["RecID"]);
+    // as if the street had run from north-east to south-west when it was entered
+    database.conSqlite.Run("UPDATE TIAPassByDist SET Direction = IIF(Direction = 'E', 'SW', 'NE')");
+    Save();
+    study.ReadStudy(net.mTIALines);
+    const int read = dm.dmTIADevelopment.Developments().at(0).ID;
+    Trips(read).DoCalcDistribution();
+    EXPECT_THAT(Column(qryGetPassByDist, "PercInOut", read), ElementsAre(80, 20));
 }
 
 TEST_F(Study, ALostOriginGoesWithItsRoutesInEveryDevelopment) {

@@ -287,13 +287,15 @@ TEST_F(StudyWindow, TripsWithoutARouteAreToldOf) {
         NetworkBuilder(net).Leg(2, "NB", {0, 0}, {0, 0}, {0, 0}); // no way out of the driveway
     }
     dm.PossMove = DoBuildMovementTable(net);
-    Mall();
-    const std::string lost = "70 outbound trips are on no route, and in no volume.";
+    dm.Run(qryUpdatePassByTIADev, false, Mall());
+    const std::string lost = "70 outbound trips are on no route, and in no volume. 30 pass-by "
+                             "trips each way are in no volume: ";
     EXPECT_THAT(TfrmTIAReport(nullptr, dm, net, {}).DrivewayPages({}).PageText(1).toStdString(),
                 HasSubstr("Mall: " + lost));
     Open();
     window->dxTripAssignBarButton->trigger();
-    EXPECT_EQ(window->pnlTripAssn->lblLost->text().toStdString(), lost);
+    EXPECT_EQ(window->pnlTripAssn->lblLost->text().toStdString(),
+              lost + "Trip Distribution says \"No\" to \"Pass-By Distribution?\".");
 }
 
 TEST_F(StudyWindow, DevelopmentsNeedNamesOfTheirOwn) {

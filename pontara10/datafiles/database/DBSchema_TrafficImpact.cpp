@@ -120,7 +120,7 @@ CREATE TABLE [TIAPassByDist] (
   [RecID] integer PRIMARY KEY AUTOINCREMENT NOT NULL, [TIA_ID] integer NOT NULL, [DrivewayID] integer NOT NULL,
   [DevID] integer NOT NULL, [NodeID] integer NOT NULL, [ApprID] integer NOT NULL,
   [DrivewayDesc] nvarchar(100) COLLATE NOCASE, [Direction] nvarchar(50) NOT NULL COLLATE NOCASE, [PercInOut] float NOT NULL,
-  [Omit] bit NOT NULL, [Typed] bit NOT NULL DEFAULT 0,
+  [Omit] bit NOT NULL, [Typed] bit NOT NULL DEFAULT 0, [FromNodeID] integer NOT NULL DEFAULT 0,
   FOREIGN KEY ([TIA_ID]) REFERENCES [TIA]([RecID]),
   FOREIGN KEY ([DevID]) REFERENCES [TIADev]([DevID]));
 
@@ -161,6 +161,7 @@ CREATE TABLE [TIADev] (
   [ODate] datetime, [ADate] datetime, [P1_X] integer NOT NULL DEFAULT 0, [P1_Y] integer NOT NULL DEFAULT 0,
   [P2_X] integer NOT NULL DEFAULT 0, [P2_Y] integer NOT NULL DEFAULT 0, [Include] bit NOT NULL DEFAULT 1,
   [RouteTime] bit NOT NULL DEFAULT 0, [TGFileName] nvarchar(255) COLLATE NOCASE, [TIAData_PassBy] bit NOT NULL DEFAULT 0,
+  [TGAlternative] nvarchar(50), [TGPhase] nvarchar(70), [TGTimeFrame] nvarchar(60),
   FOREIGN KEY ([TIA_ID]) REFERENCES [TIA]([RecID]));
 
 CREATE TABLE [TIA] (
@@ -253,12 +254,13 @@ CREATE TABLE [TIAData_Alternative] (
 std::string schema::TrafficImpactViews() {
     return R"sql(
 CREATE VIEW vw_CheckVolume AS
-  SELECT NodeID, ApprID, MAX(UTurnInitial) AS UTurnInitial, MAX(L2Initial) AS L2Initial, MAX(LeftInitial) AS LeftInitial,
-    MAX(ThruInitial) AS ThruInitial, MAX(RightInitial) AS RightInitial, MAX(R2Initial) AS R2Initial
-  FROM (SELECT NodeID, ApprID, SUM(UTurnInitial) AS UTurnInitial, SUM(L2Initial) AS L2Initial, SUM(LeftInitial) AS LeftInitial,
+  SELECT DevID, NodeID, ApprID, MAX(UTurnInitial) AS UTurnInitial, MAX(L2Initial) AS L2Initial,
+    MAX(LeftInitial) AS LeftInitial, MAX(ThruInitial) AS ThruInitial, MAX(RightInitial) AS RightInitial,
+    MAX(R2Initial) AS R2Initial
+  FROM (SELECT DevID, NodeID, ApprID, SUM(UTurnInitial) AS UTurnInitial, SUM(L2Initial) AS L2Initial, SUM(LeftInitial) AS LeftInitial,
           SUM(ThruInitial) AS ThruInitial, SUM(RightInitial) AS RightInitial, SUM(R2Initial) AS R2Initial
         FROM TIAVolume GROUP BY NodeID, ApprID, RouteID)
-  GROUP BY NodeID, ApprID;
+  GROUP BY DevID, NodeID, ApprID;
 
 CREATE VIEW vw_Driveways AS
   SELECT d.DevID, d.Name, w.DrivewayID, w.NodeID, w.DrivewayDesc, w.Approach

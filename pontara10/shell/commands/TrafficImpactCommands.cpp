@@ -66,11 +66,7 @@ void TrafficImpactCommands::dxbTIAcClick() {
     RequestTiaCheck();
     if (!saved) return;
     const WaitCursor waiting;
-    NetTrans trans(net);
-    net.WriteTIAVolumeStructure(true);
-    for (int id = 1; id <= net.mMaxNodeId; ++id)
-        if (TCNode* node = net.NetNode(id)) node->SaveForUndo();
-    trans.end();
+    Recalculate();
 }
 
 // It takes the main window's place.

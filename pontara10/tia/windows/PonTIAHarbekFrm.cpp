@@ -58,6 +58,12 @@ TfrmHarbek::TfrmHarbek(QWidget* owner, TdmTIA& tables, int development, std::fil
     page->setColumnStretch(0, 3);
     page->setColumnStretch(1, 7);
     btnAccept = okButton;
+    const SqlRow accepted = dmTIA.Rows(qryGetDev, DevID).front();
+    for (const auto& [list, column] : {std::pair(cbAlternative, "TGAlternative"),
+                                       {cbPhase, "TGPhase"},
+                                       {cbTimeFrame, "TGTimeFrame"}})
+        if (const std::string text = accepted.Text(column); !text.empty())
+            list->addItem(QString::fromStdString(text));
     setMinimumSize(640, 400);
     resize(720, 460);
 }
@@ -126,7 +132,12 @@ bool TfrmHarbek::DoReadProjectFile() {
     return false;
 }
 
+QStringList TfrmHarbek::Choice() const {
+    return {cbAlternative->currentText(), cbPhase->currentText(), cbTimeFrame->currentText()};
+}
+
 void TfrmHarbek::DoLoadProject() {
+    const QStringList before = Choice();
     const bool valid = DoReadProjectFile();
     for (QWidget* part : std::initializer_list<QWidget*>{pnlTop, dbgLandUse, dbgTotals, btnAccept})
         part->setEnabled(valid);
@@ -134,6 +145,8 @@ void TfrmHarbek::DoLoadProject() {
                       (valid ? "" : " <Invalid File>"));
     if (!valid) return cancelButton->setFocus();
     DoFillAlternatives();
+    if (!before.front().isEmpty() && Choice() != before)
+        Tell("What was chosen is no longer in the file. Please choose again.");
 }
 
 // Each list fills the one that depends on it.
@@ -172,18 +185,14 @@ void TfrmHarbek::imgTGClick() {
 }
 
 void TfrmHarbek::btnReloadClick() {
-    const auto choice = [this] {
-        return QStringList{cbAlternative->currentText(), cbPhase->currentText(),
-                           cbTimeFrame->currentText()};
-    };
-    const QStringList before = choice();
     DoLoadProject();
     btnReload->hide();
-    if (choice() != before) Tell("What was chosen is no longer in the file. Please choose again.");
 }
 
 void TfrmHarbek::accept() {
-    dmTIA.Run(qryUpdateTGFileName, TGFilename.string(), DevID);
+    dmTIA.Run(qryUpdateTGFileName, TGFilename.string(), cbAlternative->currentText().toStdString(),
+              cbPhase->currentText().toStdString(), cbTimeFrame->currentText().toStdString(),
+              DevID);
     totals = dmTG.DoGetTotals();
     SuiteDialog::accept();
 }

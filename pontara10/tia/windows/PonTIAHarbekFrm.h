@@ -25,6 +25,7 @@ public:
 
 private:
     QWidget* BuildChoices();
+    QStringList Choice() const; // alternative, phase and time frame
     void BuildGrids();
     bool DoReadProjectFile();
     void DoFillAlternatives();
