@@ -78,6 +78,7 @@ TEST_F(SimNetwork, CountsFromAFileGetTheTripsAndTheGrowthOfTheStudy) {
     PutFile(folder / "counts.csv", "TIME,INTID,NBT,EBL\n0700,300,90,13\n");
     TSNetwork copy; // of several runs at once
     copy.CopyFrom(*grown);
+    EXPECT_TRUE(copy.hasStudy);
     for (TSNetwork* one : {grown.get(), &copy})
         for (int interval = 0; interval < 2; ++interval) {
             one->RestoreBack(interval == 0);

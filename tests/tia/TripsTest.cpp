@@ -166,17 +166,20 @@ TEST_F(Study, PassByTripsFollowTheStreetThatFeedsTheirDriveway) {
 }
 
 TEST_F(Study, AnEnteredPassByShareTurnsWithItsStreet) {
-    const int mall = Mall();
-    const SqlRow fromWest = dm.Rows(qryGetPassByDist, mall).at(0);
-    EXPECT_EQ(fromWest.Text("Direction"), "E");
-    dm.Run(qryUpdatePassByDist, 80, false, fromWest["RecID"]);
-    // as if the street had run from north-east to south-west when it was entered
-    database.conSqlite.Run("UPDATE TIAPassByDist SET Direction = IIF(Direction = 'E', 'SW', 'NE')");
+    int mall = Mall();
+    dm.Run(qryUpdatePassByDist, 80, false, dm.Rows(qryGetPassByDist, mall).at(0)["RecID"]);
     Save();
     study.ReadStudy(net.mTIALines);
-    const int read = dm.dmTIADevelopment.Developments().at(0).ID;
-    Trips(read).DoCalcDistribution();
-    EXPECT_THAT(Column(qryGetPassByDist, "PercInOut", read), ElementsAre(80, 20));
+    mall = dm.dmTIADevelopment.Developments().at(0).ID;
+    net.MoveNetworkNode(1, {0, -900});
+    net.MoveNetworkNode(12, {1600, 700});
+    dm.PossMove = DoBuildMovementTable(net);
+    Trips(mall).DoCalcRoutes(silent);
+    Trips(mall).DoCalcDistribution();
+    const std::vector<SqlRow> shares = dm.Rows(qryGetPassByDist, mall);
+    ASSERT_EQ(shares.size(), 2u);
+    EXPECT_EQ(shares[0].Text("Direction") + shares[1].Text("Direction"), "NESW");
+    EXPECT_THAT(Column(qryGetPassByDist, "PercInOut", mall), ElementsAre(80, 20));
 }
 
 TEST_F(Study, ALostOriginGoesWithItsRoutesInEveryDevelopment) {

@@ -54,8 +54,10 @@ std::shared_ptr<::TSignalController> TScheduler::MakeController(TCNode& node) {
 }
 
 uint32_t TScheduler::CheckSum() const {
+    // Earlier versions recorded counts from a file without the study: such a run is out of date.
+    const uint32_t countsWithStudy = bVolData && net.hasStudy ? 1 : 0;
     return IntervalsCheckSum() + gFuelInfoManager.CheckSum() + gVehicleTypes->checkSum() +
-           DataFilesCheckSum(net);
+           DataFilesCheckSum(net) + countsWithStudy;
 }
 
 // The files' extras are made of the network, so they are finished while it stands.

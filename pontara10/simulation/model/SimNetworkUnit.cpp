@@ -60,9 +60,11 @@ void TQuillonSLaneGroup::Assign(TCApproach& owner, const TCLaneGroup& source) {
     studyTrips = static_cast<const TQuillonSLaneGroup&>(source).studyTrips;
 }
 
-void TQuillonSLaneGroup::AddStudy() {
+bool TQuillonSLaneGroup::AddStudy() {
+    const int stored = mLaneGroupVolume;
     studyTrips = std::exchange(iTIADevelopmentVolume, 0);
-    SetData(mLaneGroupVolume, itVolume);
+    SetData(stored, itVolume);
+    return mLaneGroupVolume != stored;
 }
 
 int GetAdjSpeed(const TCApproach& approach) {
@@ -143,8 +145,9 @@ int TSNetwork::LoadSNetworkFile(const std::filesystem::path& name) {
     const bool loaded = LoadFile(name) != LoadResult::Failed;
     if (inputs) inputs->LoadMapSettings();
     if (!loaded) return 0;
+    hasStudy = false;
     for (TCNode* node : Nodes())
-        ForEachGroup(*node, [](TQuillonSLaneGroup& group) { group.AddStudy(); });
+        ForEachGroup(*node, [this](TQuillonSLaneGroup& group) { hasStudy |= group.AddStudy(); });
     BackStoreAll();
     return kLoaded;
 }
@@ -152,6 +155,7 @@ int TSNetwork::LoadSNetworkFile(const std::filesystem::path& name) {
 void TSNetwork::CopyFrom(const TSNetwork& loaded) {
     Assign(loaded);
     NetworkFileName = loaded.NetworkFileName;
+    hasStudy = loaded.hasStudy;
     BackStoreAll();
 }
 

@@ -13,7 +13,7 @@ public:
     // of it grows to the study's year.
     void SetData(int value, eLGItem item) override;
     void Assign(TCApproach& owner, const TCLaneGroup& source) override;
-    void AddStudy(); // to the stored volume
+    bool AddStudy(); // to the stored volume; whether that changes it
 
 private:
     int studyTrips = 0; // vehicles per hour; the volume holds them
@@ -84,6 +84,7 @@ public:
     int32_t storedChkSum = 0;
     int32_t seedChkSum = 0; // of what the run was seeded with; differs after a quick update
     ISimInputs* inputs = nullptr;
+    bool hasStudy = false; // a traffic-impact study that changes volumes
 
 private:
     void BackStoreAll();

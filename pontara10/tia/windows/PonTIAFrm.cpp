@@ -23,6 +23,7 @@ public:
         : SuiteDialog(nullptr, "TIA Integrity Information") {
         auto* lbInfo = new QListWidget;
         lbInfo->setSelectionMode(QAbstractItemView::NoSelection);
+        lbInfo->setWordWrap(true);
         for (const std::string& line : lines) lbInfo->addItem(QString::fromStdString(line));
         auto* rows = new QVBoxLayout(this);
         rows->addWidget(lbInfo);
