@@ -38,13 +38,17 @@ std::filesystem::path WithDefaultExtension(std::filesystem::path file, const std
                                            const std::vector<FileFilter>& kinds) {
     const QString name = QString::fromStdString(file.filename());
     QStringList endings{"*." + QString::fromStdString(extension)};
+    bool mayBeAny = kinds.empty();
     for (const FileFilter& kind : kinds)
         for (const std::string& pattern : kind.patterns)
-            if (pattern.starts_with("*.")) endings += QString::fromStdString(pattern);
+            if (pattern.starts_with("*."))
+                endings += QString::fromStdString(pattern);
+            else
+                mayBeAny = true;
     // Endings of one or two letters do not count, though the system knows some: "Elm.PM" is no Perl
     // module.
-    const bool hasEnding =
-        QDir::match(endings, name) || QMimeDatabase().suffixForFileName(name).size() > 2;
+    const bool hasEnding = QDir::match(endings, name) ||
+                           (mayBeAny && QMimeDatabase().suffixForFileName(name).size() > 2);
     if (name.isEmpty() || hasEnding) return file;
     return file += (name.endsWith('.') ? "" : ".") + extension;
 }

@@ -85,7 +85,8 @@ struct FilePrompt {
 };
 
 // Adds the extension, such as "swn", to a name that was typed without one. A name has one when it
-// ends like one of these kinds, or like any that the system knows: "Main St. & 5th Ave" has none.
+// ends like one of these kinds, or, with "*" among them or none given, like any that the system
+// knows: "Main St. & 5th Ave" has none.
 std::filesystem::path WithDefaultExtension(std::filesystem::path file, const std::string& extension,
                                            const std::vector<FileFilter>& kinds = {});
 

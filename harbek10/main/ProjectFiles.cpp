@@ -33,7 +33,7 @@ DocumentTexts ProjectTexts() {
     return {.saveQuestion = "Project data has been changed.\n\rDo you want to save your changes?",
             .missingFile = "This file no longer exists!",
             .open = Prompt({{"Harbek Project Files", {"*.hbf"}}, {"All Files", {"*"}}}, "hbf"),
-            .save = Prompt({{"Harbek Files", {"*.hbf"}}, {"All Files", {"*"}}}, "hbf")};
+            .save = Prompt({{"Harbek Files", {"*.hbf"}}}, "hbf")};
 }
 
 FilePrompt RatesPrompt() {

@@ -20,10 +20,9 @@ namespace {
 constexpr const char* kAutosaveQuestion = "Do you wish to load autosaved file?";
 
 DocumentTexts Texts() {
-    const std::vector<FileFilter> filters = {{"Ostrel Study Files (*.swn)", {"*.swn"}},
-                                             {"All Files (*.*)", {"*"}}};
-    return {.open = {.caption = "Open", .filters = filters},
-            .save = {.caption = "Save As", .filters = filters, .defaultExtension = "swn"}};
+    const FileFilter studies{"Ostrel Study Files (*.swn)", {"*.swn"}};
+    return {.open = {.caption = "Open", .filters = {studies, {"All Files (*.*)", {"*"}}}},
+            .save = {.caption = "Save As", .filters = {studies}, .defaultExtension = "swn"}};
 }
 
 bool Warn(const std::string& text, const std::string& caption = "") {

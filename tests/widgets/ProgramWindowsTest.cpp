@@ -152,6 +152,32 @@ TEST(FileDialog, WhatFollowsADotIsAnEndingOnlyWhereItIsKnownAsOne) {
     }
 }
 
+TEST(FileDialog, ANameIsCompletedOnceAndAsItWasTyped) {
+    const ProgramWindows windows(nullptr);
+    const TemporaryFolder folder;
+    for (const auto& [typed, continued, expected] :
+         {std::tuple{"Elm St. 5", " AM", "Elm St. 5 AM.swn"},
+          {"Harbor", ".old", "Harbor.old.swn"}, // where only studies can be opened again
+          {"SR", ".123", "SR.123.swn"},
+          {"Plan \"B\"", " final", "Plan 'B' final.swn"}}) {
+        WhenShown<QFileDialog>([&](QFileDialog& dialog) {
+            dialog.activateWindow();
+            QApplication::processEvents();
+            auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
+            name->setFocus();
+            QTest::keyClicks(name, typed);
+            dialog.findChild<QComboBox*>("fileTypeCombo")->setFocus();
+            name->setFocus();
+            name->end(false);
+            QTest::keyClicks(name, continued);
+            Button(dialog, "&Save")->click();
+        });
+        FilePrompt prompt{
+            .folder = folder.path, .filters = {{"Study", {"*.swn"}}}, .defaultExtension = "swn"};
+        EXPECT_EQ(Prompts().SaveFile(prompt), folder / expected);
+    }
+}
+
 TEST(FileDialog, AFolderIsEnteredHoweverItIsTyped) {
     const ProgramWindows windows(nullptr);
     const TemporaryFolder folder;

@@ -7,6 +7,7 @@
 #include "StoredText.h"
 #include <QAbstractFileIconProvider>
 #include <QApplication>
+#include <QComboBox>
 #include <QFileDialog>
 #include <QHeaderView>
 #include <QInputDialog>
@@ -67,29 +68,42 @@ private:
 };
 
 // Qt takes " & 5th Ave" of "Main St. & 5th Ave" for an ending. So this dialog completes the name
-// before Qt asks whether to replace a file, or goes over to another kind of file.
+// before Qt asks whether to replace a file, and keeps one without an ending when another kind of
+// file is chosen.
 class NamingDialog : public QFileDialog {
 public:
     using QFileDialog::QFileDialog;
 
-    void CompleteNamesBy(const std::vector<FileFilter>& kinds) {
-        auto* box = findChild<QLineEdit*>("fileNameEdit");
-        completeName = [this, box, kinds] {
-            if (QFileInfo(selectedFiles().value(0)).isDir()) return; // the dialog enters a folder
-            box->setText(Path(WithDefaultExtension(box->text().toStdString(),
-                                                   defaultSuffix().toStdString(), kinds)));
-        };
-        connect(box, &QLineEdit::editingFinished, this, completeName);
+    void CompleteNamesBy(const std::vector<FileFilter>& theKinds) {
+        kinds = theKinds;
+        box = findChild<QLineEdit*>("fileNameEdit");
+        auto* kind = findChild<QComboBox*>("fileTypeCombo");
+        connect(kind, &QComboBox::currentIndexChanged, this, [this] { typed = box->text(); });
+        connect(kind, &QComboBox::textActivated, this, [this] {
+            if (Completed(typed) != typed) box->setText(typed);
+        });
     }
 
 protected:
     void accept() override {
-        if (completeName) completeName();
+        if (!box) return QFileDialog::accept();
+        // What stands in quotes would be taken for the names of several files.
+        const QString name = box->text().replace('"', '\'');
+        box->setText(name);
+        if (QFileInfo(selectedFiles().value(0)).isDir()) return QFileDialog::accept(); // enters it
+        box->setText(Completed(name));
         QFileDialog::accept();
+        if (isVisible()) box->setText(name); // the other file is to stay
     }
 
 private:
-    std::function<void()> completeName;
+    QString Completed(const QString& name) const {
+        return Path(WithDefaultExtension(name.toStdString(), defaultSuffix().toStdString(), kinds));
+    }
+
+    QLineEdit* box = nullptr; // of a file to be saved
+    std::vector<FileFilter> kinds;
+    QString typed; // before another kind was chosen
 };
 
 // Qt's own dialog with these pictures and with room for whole names and dates. A desktop's would
