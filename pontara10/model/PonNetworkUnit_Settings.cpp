@@ -221,9 +221,8 @@ RectInfo TCNetwork::Range() const {
 // ---- files beside the network's ----
 
 void TCNetwork::DisableTimeTracker(bool disable) {
-    if (!mTimeTrackerAvailable || (FTimeTrackerDisabled != 0) == disable) return;
-    FTimeTrackerDisabled = disable;
-    mNetworkIsChanged = true;
+    // No reason to save the network: it goes into the file with the next edit.
+    if (mTimeTrackerAvailable) FTimeTrackerDisabled = disable;
 }
 
 std::filesystem::path TCNetwork::SideSettingsPath(const std::filesystem::path& network) {
