@@ -91,6 +91,20 @@ TEST_F(SignalTiming, NodeSettingsStandBesideTheMapForOneNodeOrSeveral) {
     EXPECT_TRUE(net.NetNode(77)->IsSignal() && net.NetNode(kNeighbour)->IsSignal());
 }
 
+TEST_F(SignalTiming, ASheetStaysAtItsIntersectionWhenNumbersAreExchangedBack) {
+    {
+        const NodeEdit edit(*net.NetNode(kSignal), dirLane);
+        net.ChangeNetNodeId(kNeighbour, kSignal);
+    }
+    window.DoOpenPropertyForm(cwVolume, kNeighbour, 0, true, fvFullScreen);
+    const eChildWindow sheet = window.DoGetCurFormType();
+    window.Item("dxbUndo")->trigger();
+    EXPECT_EQ(window.DoGetCurrentI(), kSignal);
+    EXPECT_EQ(window.DoGetCurFormType(), sheet);
+    window.Item("dxbRedo")->trigger();
+    EXPECT_EQ(window.DoGetCurrentI(), kNeighbour);
+}
+
 TEST_F(SignalTiming, TheMapShowsATypedZoneAtOnce) {
     const auto isShown = [this](const char* text) {
         RecordingPaintDevice device;

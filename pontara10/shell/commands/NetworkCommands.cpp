@@ -9,14 +9,27 @@
 #include "Prompts.h"
 #include "TrafficImpactCommands.h"
 
-void UndoStep(TfrmPontaraMain& main) {
-    main.FLoadedNetwork->undoMang.PerformUndo();
+// The step may exchange the numbers of nodes. The sheet stays at its intersection.
+static void TakeStep(TfrmPontaraMain& main, void (TUndoManager::*step)()) {
+    TSNetwork& net = *main.FLoadedNetwork;
+    const TCNode* before = main.CurrentNode();
+    const auto place = before ? std::optional(before->mCNodePoint) : std::nullopt;
+    (net.undoMang.*step)();
     main.TrafficImpact()->StepTaken();
+    const TCNode* now = main.CurrentNode();
+    if (!place || !now || now->mCNodePoint == place) return;
+    for (const TCNode* other : net.Nodes())
+        if (other->mCNodePoint == place)
+            return main.DoOpenPropertyForm(main.DoGetCurFormType(), other->mNodeId,
+                                           main.DoGetCurrentD(), false, fvUseCurrent);
+}
+
+void UndoStep(TfrmPontaraMain& main) {
+    TakeStep(main, &TUndoManager::PerformUndo);
 }
 
 void RedoStep(TfrmPontaraMain& main) {
-    main.FLoadedNetwork->undoMang.PerformRedo();
-    main.TrafficImpact()->StepTaken();
+    TakeStep(main, &TUndoManager::PerformRedo);
 }
 
 void NumberPhases(TfrmPontaraMain& main, int eastWest) {
