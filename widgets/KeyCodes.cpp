@@ -52,3 +52,8 @@ uint16_t KeyCodeOf(const QKeyEvent& event) {
 Shift ShiftOf(const QKeyEvent& event) {
     return event.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier);
 }
+
+bool TypesCharacter(const QKeyEvent& event) {
+    return !(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier)) &&
+           !event.text().isEmpty() && event.text().front().isPrint();
+}

@@ -21,3 +21,4 @@ using Shift = Qt::KeyboardModifiers;
 // Key::None for keys without a number, such as a lone Shift
 uint16_t KeyCodeOf(const QKeyEvent& event);
 Shift ShiftOf(const QKeyEvent& event);
+bool TypesCharacter(const QKeyEvent& event); // with Ctrl or Alt it is a command

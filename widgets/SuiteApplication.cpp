@@ -1,6 +1,7 @@
 #include "SuiteApplication.h"
 #include "CommonExceptionsUnit.h"
 #include "Folders.h"
+#include "ListPlace.h"
 #include "PictureStore.h"
 #include "SuiteStyle.h"
 #include "SystemRegion.h"
@@ -35,6 +36,7 @@ SuiteApplication::SuiteApplication(int& argc, char** argv, ProgramIdentity progr
     ApplySuiteStyle(*this);
     WatchTextBoxes(*this);
     KeepTypingInPlace(*this);
+    KeepListsInPlace(*this);
     setWindowIcon(Picture(ThisProgram().icon.c_str()));
 }
 

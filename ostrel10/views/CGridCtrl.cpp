@@ -123,7 +123,7 @@ void CGridCtrl::OnEditCut() {
 static QChar DividerOf(const QStringList& lines) {
     const auto hasTab = [](const QString& line) { return line.contains('\t'); };
     const auto isOneNumber = [](const QString& line) {
-        static const QRegularExpression inGroups("^\\s*[1-9],\\d{3}\\s*$");
+        static const QRegularExpression inGroups("^\\s*[1-9],\\d{3}(\\.\\d*)?\\s*$");
         if (!line.contains(',')) return true;
         return ShownPoint() == ',' ? TypedNumber(line, 0).has_value()
                                    : inGroups.match(line).hasMatch();
@@ -176,10 +176,11 @@ void CGridCtrl::Activate(const QString& typed) {
         ScrollIntoView({col, row});
         edited = TGridCoord{col, row};
         editor->setGeometry(GridRectToClientRect(MergedCells(col, row), false));
-        editor->setText(typed.isEmpty() ? ShownText(GetCells(col, row)) : typed);
+        editor->setText(ShownText(GetCells(col, row)));
         editor->show();
         editor->setFocus();
-        if (typed.isEmpty()) editor->selectAll();
+        editor->selectAll();
+        if (!typed.isEmpty()) editor->insert(typed);
     }
 }
 
@@ -285,13 +286,12 @@ bool CGridCtrl::KeyDown(uint16_t key, Shift shift) {
 }
 
 void CGridCtrl::keyPressEvent(QKeyEvent* event) {
-    const bool printable = !event->text().isEmpty() && event->text().front().isPrint();
     if (event->matches(QKeySequence::SelectAll))
-        SetSelection({FixedCols(), FixedRows(), ColCount() - 1, RowCount() - 1});
-    else if (printable && !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier)))
-        Activate(event->text());
-    else
-        TStringGrid2::keyPressEvent(event);
+        return SetSelection({FixedCols(), FixedRows(), ColCount() - 1, RowCount() - 1});
+    if (!TypesCharacter(*event)) return TStringGrid2::keyPressEvent(event);
+    const TGridRect block = GetSelection(); // what is typed goes where a pasted one begins
+    if (!block.IsOneCell()) FocusCellAt(block.Left, block.Top, true);
+    Activate(event->text());
 }
 
 void CGridCtrl::MouseDown(QMouseEvent& event) {

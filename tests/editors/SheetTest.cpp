@@ -1,5 +1,6 @@
 #include "Dialogs.h"
 #include "LanesAndSharing.h"
+#include "ListPlace.h"
 #include "PonNetsetFrm.h"
 #include "PonPropLaneFrm.h"
 #include "PonVolumeFrm.h"
@@ -7,7 +8,6 @@
 #include "SheetFixture.h"
 #include "StreetEdits.h"
 #include "TextBoxes.h"
-#include "TypingPlace.h"
 #include <QClipboard>
 #include <QListWidget>
 
@@ -259,7 +259,7 @@ TEST_F(SheetTest, DigitsSetTheLanesInTheOpenListToo) {
     EXPECT_EQ(northbound.GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber, 3);
     EXPECT_EQ(sheet.Col(), Column(sheet, "NBR")) << "what is typed now belongs there";
 
-    KeepTypingInPlace(*qApp);
+    KeepListsInPlace(*qApp);
     constexpr int kVolumeRow = 2;
     sheet.FocusCellAt(Column(sheet, "NBT"), 1, true);
     lanes->showPopup();

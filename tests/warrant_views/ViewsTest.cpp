@@ -132,6 +132,7 @@ TEST_F(Views, TheNumberOfStudentsTakesASpreadsheetsCell) {
 TEST_F(Views, APastedCommaDividesCountsWhereItOpensNoDecimals) {
     for (const auto& [language, text, first, second] :
          {std::tuple{QLocale::English, "1,250", "1250", ""},
+          {QLocale::English, "1,234.0", "1234", ""},
           {QLocale::German, "24,0", "24", ""},
           {QLocale::English, "25,30", "25", "30"},
           {QLocale::English, "95,110", "95", "110"},

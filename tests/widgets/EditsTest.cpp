@@ -1,6 +1,7 @@
 #include "comboup.h"
 #include "DateEdit.h"
 #include "EntryNotices.h"
+#include "ListPlace.h"
 #include "PonColorSelFrm.h"
 #include "RangeEdit.h"
 #include "TextBoxes.h"
@@ -8,9 +9,11 @@
 #include <gtest/gtest.h>
 #include <QApplication>
 #include <QClipboard>
+#include <QComboBox>
 #include <QHBoxLayout>
 #include <QPushButton>
 #include <QTest>
+#include <QWheelEvent>
 
 namespace {
 
@@ -142,7 +145,7 @@ TEST(Boxes, AMenuOrAnotherWindowInFrontIsNoLeaving) {
 }
 
 TEST(DateEdit, AClickBesideItsOpenCalendarGoesWhereItPoints) {
-    KeepTypingInPlace(*qApp);
+    KeepListsInPlace(*qApp);
     QWidget window;
     QHBoxLayout row(&window);
     DateEdit day(QDate(2030, 1, 7));
@@ -161,19 +164,95 @@ TEST(DateEdit, AClickBesideItsOpenCalendarGoesWhereItPoints) {
     EXPECT_EQ(owner.text(), "Bob");
 }
 
-TEST(RangeEdit, TwoClicksSelectTheNumberBeyondItsPoint) {
+TEST(Boxes, AClickSelectsANumberUntilSomethingIsTyped) {
     KeepTypingInPlace(*qApp);
-    TRangeEdit edit;
-    edit.SetDecimal(1);
-    edit.SetValue(35);
-    edit.show();
-    QTest::mouseDClick(&edit, Qt::LeftButton);
-    QTest::keyClicks(&edit, "4.2");
-    EXPECT_EQ(edit.GetValue(), 42);
-    QTest::mouseDClick(&edit, Qt::LeftButton);
-    QTest::mouseClick(&edit, Qt::LeftButton); // a third one leaves all selected
-    QTest::keyClicks(&edit, "5.3");
-    EXPECT_EQ(edit.GetValue(), 53);
+    QWidget window;
+    QHBoxLayout row(&window);
+    QLineEdit speed("35"), length("0.5");
+    row.addWidget(&speed);
+    row.addWidget(&length);
+    window.show();
+    window.activateWindow();
+    QApplication::processEvents();
+    const auto click = [](QLineEdit& box) { // in front of the first figure
+        QTest::mouseClick(&box, Qt::LeftButton, {}, {4, box.height() / 2});
+    };
+    const auto type = [&](const char* text) { QTest::keyClicks(&speed, text); };
+    const auto lookElsewhere = [&speed] {
+        for (const QEvent::Type type : {QEvent::FocusOut, QEvent::FocusIn}) {
+            QFocusEvent event(type, Qt::ActiveWindowFocusReason);
+            QApplication::sendEvent(&speed, &event);
+        }
+    };
+    for (const char* round : {"as it was set", "as it was typed"}) {
+        click(speed);
+        lookElsewhere();
+        click(speed);
+        click(speed);
+        type("4");
+        lookElsewhere();
+        click(speed); // only brings the window back
+        type("2.5");
+        EXPECT_EQ(speed.text(), "42.5") << round;
+        click(length);
+    }
+    click(speed);
+    type("5");
+    click(speed);
+    type("1.");
+    EXPECT_EQ(speed.text(), "1.5");
+    QTest::mouseDClick(&speed, Qt::LeftButton);
+    QTest::mouseRelease(&speed, Qt::LeftButton);
+    type("60");
+    EXPECT_EQ(speed.text(), "60");
+}
+
+TEST(Lists, AnEntryIsTypedWithItsBlanks) {
+    KeepListsInPlace(*qApp);
+    QApplication::setKeyboardInputInterval(60000); // of a patient list
+    for (const bool isOpen : {false, true}) {
+        QComboBox plans;
+        plans.addItems({"AM FIELD", "AM NEW", "PM"});
+        plans.setCurrentIndex(2);
+        plans.show();
+        if (isOpen) plans.showPopup();
+        QWidget* typed = isOpen ? static_cast<QWidget*>(plans.view()) : &plans;
+        QTest::keyClicks(typed, "am n");
+        QTest::keyClick(typed, Qt::Key_Return);
+        EXPECT_EQ(plans.currentText(), "AM NEW") << isOpen;
+        QTest::keyClick(&plans, Qt::Key_Tab);
+        QTest::keyClick(&plans, Qt::Key_Space);
+        EXPECT_TRUE(plans.view()->isVisible());
+        plans.hidePopup();
+    }
+}
+
+TEST(Lists, TheWheelLeavesAloneWhatIsNotInUse) {
+    KeepListsInPlace(*qApp);
+    QWidget window;
+    QHBoxLayout row(&window);
+    QComboBox list;
+    list.addItems({"1", "2", "3"});
+    DateEdit day(QDate(2030, 1, 7));
+    for (QWidget* input : {static_cast<QWidget*>(&list), static_cast<QWidget*>(&day)})
+        row.addWidget(input);
+    window.show();
+    window.activateWindow();
+    QApplication::processEvents();
+    const auto turn = [](QWidget& under) {
+        const QPointF at = under.geometry().center();
+        QWheelEvent notch(at, under.window()->mapToGlobal(at), {}, {0, -120}, {}, {},
+                          Qt::NoScrollPhase, false);
+        QApplication::sendEvent(under.window()->windowHandle(), &notch);
+    };
+    list.setFocus();
+    turn(day);
+    EXPECT_EQ(day.date(), QDate(2030, 1, 7));
+    turn(list);
+    EXPECT_EQ(list.currentIndex(), 1);
+    day.setFocus();
+    turn(list);
+    EXPECT_EQ(list.currentIndex(), 1);
 }
 
 TEST(TextBoxes, PastedLinesBecomeOneAndForeignLettersAreNamed) {

@@ -236,7 +236,6 @@ TEST_F(PropSheetTest, SaysWhatBecameOfAnEntry) {
 TEST_F(PropSheetTest, TheFirstClickIntoACellLeavesItsTextSelected) {
     KeepTypingInPlace(*qApp);
     GoTo(1, Volume);
-    QTest::keyClick(&sheet, Qt::Key_Shift); // the last that was used
     const auto click = [this] {
         QTest::mouseClick(sheet.OpenControl(), Qt::LeftButton, {}, {1, 5});
     };
@@ -291,7 +290,7 @@ TEST_F(PropSheetTest, BlocksGoThroughTheClipboard) {
     EXPECT_EQ(QApplication::clipboard()->text(), "1\t2\n100\t\n");
     GoTo(3, Lanes);
     int steps = 0;
-    sheet.OnPasteBlock = [&](const std::function<void()>& paste) { ++steps, paste(); };
+    sheet.OnChangeBlock = [&](const std::function<void()>& paste) { ++steps, paste(); };
     PressPaste(*QApplication::focusWidget());
     EXPECT_EQ(posts,
               (std::vector<Post>{{3, Lanes, 1, "1"}, {4, Lanes, 2, "2"}, {3, Volume, 100, "100"}}));
@@ -320,6 +319,53 @@ TEST_F(PropSheetTest, BlocksGoThroughTheClipboard) {
     GoTo(1, Kind);
     PressPaste(*QApplication::focusWidget());
     EXPECT_EQ(posts, (std::vector<Post>{{1, Kind, 2, "Split"}, {1, Phases, 0, "8"}}));
+}
+
+TEST_F(PropSheetTest, WhatIsTypedOverABlockGoesIntoItsFirstCellAndDelEmptiesAll) {
+    sheet.SetSelection({1, Volume, 4, Width});
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_3);
+    QTest::keyClicks(QApplication::focusWidget(), "50\t");
+    EXPECT_EQ(posts, (std::vector<Post>{{1, Volume, 350, "350"}}));
+
+    posts.clear();
+    int steps = 0;
+    sheet.OnChangeBlock = [&](const std::function<void()>& change) { ++steps, change(); };
+    sheet.SetSelection({1, Speed, 3, Speed});
+    Key(Qt::Key_Delete);
+    EXPECT_EQ(reverts.size(), 3u);
+    sheet.SetSelection({1, Volume, 3, Volume});
+    Key(Qt::Key_Delete);
+    EXPECT_EQ(posts, (std::vector<Post>{{1, Volume, 0, "0"}, {3, Volume, 0, "0"}}));
+    EXPECT_EQ(steps, 2);
+}
+
+TEST_F(PropSheetTest, TheOpenCellGrowsWithTheRoomForIt) {
+    GoTo(4, Volume);
+    const int width = sheet.width();
+    const QRect whole = sheet.CellRect(4, Volume);
+    for (const int room : {whole.left() + 20, width}) {
+        sheet.resize(room, sheet.height());
+        QApplication::processEvents();
+    }
+    EXPECT_EQ(sheet.OpenControl()->geometry(), whole);
+}
+
+TEST_F(PropSheetTest, ADragOutOfTheOpenCellSelectsAsFromAnyOther) {
+    GoTo(1, Volume);
+    Type("55");
+    QWindow* window = sheet.windowHandle();
+    const auto at = [&](int col, int row) {
+        return sheet.viewport()->mapTo(&sheet, sheet.CellRect(col, row).center());
+    };
+    QTest::mousePress(window, Qt::LeftButton, {}, at(1, Volume));
+    for (const QPoint& passed : {at(2, Volume), at(3, Width)}) {
+        QMouseEvent move(QEvent::MouseMove, passed, window->mapToGlobal(passed), Qt::NoButton,
+                         Qt::LeftButton, {});
+        QApplication::sendEvent(window, &move);
+    }
+    QTest::mouseRelease(window, Qt::LeftButton, {}, at(3, Width));
+    EXPECT_EQ(posts, (std::vector<Post>{{1, Volume, 55, "55"}}));
+    EXPECT_EQ(sheet.GetSelection(), (TGridRect{1, Volume, 3, Width}));
 }
 
 TEST_F(PropSheetTest, ATextOfSeveralLinesStaysInItsCell) {

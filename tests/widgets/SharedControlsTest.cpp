@@ -235,19 +235,19 @@ TEST(SqlGrid, EditsReachTheDatabaseAndTheCurrentRowFollowsItsId) {
         QTest::mouseClick(grid.viewport(), Qt::LeftButton, {},
                           grid.visualRect(grid.model()->index(row, column)).center());
     };
-    const auto correct = [&](const char* added) { // where the next click has put the cursor
+    const auto rename = [&](const char* typed) { // a second click still selects all of it
         click(2, 0);
         QWidget* name = grid.indexWidget(grid.currentIndex());
         ASSERT_TRUE(name);
         QTest::mouseClick(name, Qt::LeftButton, {}, name->rect().bottomRight() - QPoint(2, 2));
-        QTest::keyClicks(name, added);
+        QTest::keyClicks(name, typed);
         grid.PostEdit();
     };
-    correct("er");
+    rename("Norther");
     EXPECT_EQ(grid.Current()->Text("Name"), "Norther");
     grid.setCurrentIndex(grid.model()->index(1, 0));
     grid.setEditTriggers(grid.editTriggers() | QAbstractItemView::CurrentChanged);
-    correct("n");
+    rename("Northern");
     EXPECT_EQ(grid.Current()->Text("Name"), "Northern");
     grid.setCurrentIndex(grid.currentIndex().siblingAtColumn(1));
 

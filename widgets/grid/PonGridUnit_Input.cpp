@@ -302,6 +302,7 @@ void TCustomGrid2::wheelEvent(QWheelEvent* event) {
 
 void TCustomGrid2::resizeEvent(QResizeEvent*) {
     SyncScrollRange();
+    SyncCellEditor();
 }
 
 void TCustomGrid2::changeEvent(QEvent* event) {

@@ -1,5 +1,7 @@
 #include "PonPropInputs.h"
 #include "CellBlock.h"
+#include "ListPlace.h"
+#include "NumberInput.h"
 #include "PonPropUnit.h"
 #include "QPainterDevice.h"
 #include "StoredText.h"
@@ -102,16 +104,18 @@ void TInplaceEditD::paintEvent(QPaintEvent* event) {
     PaintFrame(*this);
 }
 
-// The selection goes with the focus, and comes back with it: what is typed takes the text's place
-// as before.
-void TInplaceEditD::focusOutEvent(QFocusEvent* event) {
-    leftSelected = hasSelectedText() && selectedText() == text();
-    QLineEdit::focusOutEvent(event);
-}
-
 void TInplaceEditD::focusInEvent(QFocusEvent* event) {
     QLineEdit::focusInEvent(event);
-    if (leftSelected) selectAll();
+    if (ChangesBox(*event)) selectAll();
+}
+
+// A drag out of the open cell selects others, as it does from any other cell.
+void TInplaceEditD::mouseMoveEvent(QMouseEvent* event) {
+    const bool leaves =
+        event->buttons() & Qt::LeftButton && !rect().contains(event->position().toPoint());
+    if (!leaves) return QLineEdit::mouseMoveEvent(event);
+    hide(); // so that the sheet has the mouse
+    PressAt(*window(), mapToGlobal(rect().center()), Qt::LeftButton, *event);
 }
 
 // ---- several lines ----
@@ -287,10 +291,8 @@ std::optional<int> TInplaceCombo::ChoiceAfter(int choice, char character) {
 // Choices that the owner draws have no texts to search for: the owner says what a character does,
 // such as "L" for a shared left lane.
 bool TInplaceCombo::TakesCharacter(const QKeyEvent& event) {
-    const bool plain = !(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier));
     const bool open = view()->isVisible();
-    if ((!ownerDrawn && !open) || !plain || event.text().isEmpty() ||
-        !event.text().front().isPrint() || event.key() == Qt::Key_Space)
+    if ((!ownerDrawn && !open) || !TypesCharacter(event) || event.key() == Qt::Key_Space)
         return false;
     if (ownerDrawn) {
         const int choice = open ? view()->currentIndex().row() : currentIndex();

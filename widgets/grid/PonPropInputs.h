@@ -22,14 +22,13 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
-    void focusOutEvent(QFocusEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
     bool focusNextPrevChild(bool) override { return false; }
 
 private:
     bool LeavesCell(uint16_t key, Shift shift) const;
     void ShowColour(const QColor& colour);
     TPropSheet& Grid;
-    bool leftSelected = false; // as a whole when the focus went elsewhere
 };
 
 class TInplaceMemo : public QPlainTextEdit {

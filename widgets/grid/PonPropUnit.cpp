@@ -293,6 +293,12 @@ void TPropSheet::ExitGrid() {
     TStringGrid2::ExitGrid();
 }
 
+// A scroll bar that comes or goes covers or uncovers a part of the open cell.
+void TPropSheet::resizeEvent(QResizeEvent* event) {
+    TStringGrid2::resizeEvent(event);
+    PlaceInput();
+}
+
 void TPropSheet::focusInEvent(QFocusEvent* event) {
     TStringGrid2::focusInEvent(event);
     if (QWidget* control = OpenControl(); control && !IsSettingUp()) control->setFocus();

@@ -132,8 +132,9 @@ public:
     std::function<std::optional<int>(int col, int row, int choice, char character)> OnChoiceKey;
     // Those characters: what the clipboard holds of such a choice.
     std::function<std::string(int col, int row, int choice)> OnChoiceText;
-    // Called with the work of pasting a block, so that the owner can make one step of it.
-    std::function<void(const std::function<void()>& paste)> OnPasteBlock;
+    // Called with the work of pasting or emptying a block, so that the owner can make one step of
+    // it.
+    std::function<void(const std::function<void()>& change)> OnChangeBlock;
 
     // ---- the grid's own steps ----
     bool KeyDown(uint16_t key, Shift shift) override;
@@ -157,6 +158,7 @@ protected:
     void ExitGrid() override;
     void keyPressEvent(QKeyEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
     bool viewportEvent(QEvent* event) override; // a row's tip at its label
     void wheelEvent(QWheelEvent* event) override;
 
@@ -193,6 +195,8 @@ private:
     void Tell(int col, int row, const std::string& notice); // what became of an entry
     std::string CopiedText(int col, int row) const;
     void PasteCell(int col, int row, const std::string& text);
+    void EmptyBlock();
+    void ChangeBlock(const std::function<void()>& change);
     std::optional<int> TypedChoice(int col, int row, const std::string& text) const;
     void PressCell(int col, int row); // Space or a click on a button, check box or colour
     bool SelectByHeader(TGridCoord cell);

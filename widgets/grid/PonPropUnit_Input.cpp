@@ -335,7 +335,13 @@ bool TPropSheet::event(QEvent* event) {
 void TPropSheet::keyPressEvent(QKeyEvent* event) {
     if (event->matches(QKeySequence::Copy)) return CopyBlock();
     if (event->matches(QKeySequence::Paste)) return PasteBlock();
-    TStringGrid2::keyPressEvent(event);
+    if (mInputMode == imMulti && event->key() == Qt::Key_Delete) return EmptyBlock();
+    if (mInputMode != imMulti || !TypesCharacter(*event) || event->key() == Qt::Key_Space)
+        return TStringGrid2::keyPressEvent(event);
+    // What is typed goes where a pasted block begins.
+    const TGridRect block = GetSelection();
+    FocusCellAt(block.Left, block.Top, true);
+    if (QWidget* control = OpenControl()) QApplication::sendEvent(control, event);
 }
 
 bool TPropSheet::KeyDown(uint16_t key, Shift shift) {
@@ -415,8 +421,7 @@ void TPropSheet::PasteBlock() {
     TGridRect target = GetSelection();
     const bool single = lines.size() == 1 && lines.front().size() == 1;
     if (!single) target.Bottom = target.Top + static_cast<int>(lines.size()) - 1;
-    const auto paste = [&] {
-        const Posting underWay;
+    ChangeBlock([&] {
         for (int row = target.Top; row <= target.Bottom; ++row) {
             const QStringList& line = lines[single ? 0 : row - target.Top];
             const int last =
@@ -424,11 +429,29 @@ void TPropSheet::PasteBlock() {
             for (int col = target.Left; col <= last; ++col)
                 PasteCell(col, row, StoredText(line[single ? 0 : col - target.Left].trimmed()));
         }
+    });
+}
+
+// As if each cell were emptied by itself; lists and ticks keep theirs.
+void TPropSheet::EmptyBlock() {
+    ChangeBlock([this, cells = GetSelection()] {
+        for (int row = cells.Top; row <= cells.Bottom; ++row)
+            for (int col = cells.Left; col <= cells.Right; ++col)
+                if (const eRowType type = RowInfo(row).RowType;
+                    IsEnabledCell(col, row) && (IsTextRow(type) || IsNumberRow(type)))
+                    EnterText(col, row, {}, {});
+    });
+}
+
+void TPropSheet::ChangeBlock(const std::function<void()>& change) {
+    const auto post = [&] {
+        const Posting underWay;
+        change();
     };
-    if (OnPasteBlock)
-        OnPasteBlock(paste);
+    if (OnChangeBlock)
+        OnChangeBlock(post);
     else
-        paste();
+        post();
     ShowInput();
 }
 

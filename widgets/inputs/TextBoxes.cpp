@@ -63,8 +63,7 @@ void PasteAsByKeys(const QMenu& menu) {
 // The box learns that it has lost the keyboard, so that its cursor stops blinking, but tells nobody
 // that its text is complete.
 bool StaysInBox(QWidget& widget, QFocusEvent& covered) {
-    auto* box = qobject_cast<QLineEdit*>(&widget);
-    if (!box) box = widget.findChild<QLineEdit*>({}, Qt::FindDirectChildrenOnly); // a date's
+    QLineEdit* box = TextBoxOf(widget);
     if (!box) return false;
     const QSignalBlocker quiet(widget), quietBox(box);
     static_cast<QObject&>(widget).event(&covered);
@@ -132,4 +131,9 @@ void StoreWhatIsTyped(QWidget& window) {
         QApplication::sendEvent(box, &left);
     }
     if (box && box->isVisible() && !window.focusWidget()) box->setFocus();
+}
+
+QLineEdit* TextBoxOf(QObject& focused) {
+    auto* box = qobject_cast<QLineEdit*>(&focused);
+    return box ? box : focused.findChild<QLineEdit*>({}, Qt::FindDirectChildrenOnly);
 }

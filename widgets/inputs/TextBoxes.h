@@ -1,6 +1,8 @@
 #pragma once
 
 class QApplication;
+class QLineEdit;
+class QObject;
 class QWidget;
 
 // What all text boxes of a program have in common, beyond what Qt's own do:
@@ -15,3 +17,7 @@ void WatchTextBoxes(QApplication& application);
 // A box stores its text when it is left. A key, a command or the taskbar doesn't leave it, so
 // whoever needs the stored value calls this first.
 void StoreWhatIsTyped(QWidget& window);
+
+// Of what has the focus: the box itself, or the one inside a date or a list. Null where there is
+// none.
+QLineEdit* TextBoxOf(QObject& focused);

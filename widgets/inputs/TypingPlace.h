@@ -2,8 +2,7 @@
 
 class QApplication;
 
-// What is typed after a click lands where its user looks, in the boxes and cells of every program:
-// - Quick clicks select a number, a date or a cell as a whole, however many they are, and the first
-//   click leaves it so where the keys have selected it: what comes next takes its place.
-// - A click beside an open list goes where it points.
+// What is typed after a click takes the place of the number, the date or the cell that was clicked,
+// in every program: as long as nothing has been typed since the user came to it, a click selects it
+// as a whole. One that only brings the window back leaves the box as it was.
 void KeepTypingInPlace(QApplication& application);

@@ -46,7 +46,7 @@ TPropForm::TPropForm(IMainWindow& main, std::string className, const std::string
         if (row->Applies(cell)) choices = row->offer(cell);
     };
     sheet.OnIsInRange = [this](int c, int r, int value) { return IsInRange(c, r, value); };
-    sheet.OnPasteBlock = [this](const std::function<void()>& paste) { PasteBlock(paste); };
+    sheet.OnChangeBlock = [this](const std::function<void()>& change) { ChangeBlock(change); };
     sheet.OnDrawCell = [this](QPainter& canvas, int c, int, int item, const QRect& place,
                               bool selected) {
         DrawLanesAndSharingItem(canvas, c, item, place, selected);
@@ -332,19 +332,19 @@ void TPropForm::KeepColumn(int col) {
 void TPropForm::Post(const std::function<void()>& edit) {
     const int fills = mFills;
     Guarded(edit);
-    if (mFills == fills && !mPasting) Guarded([&] { UpdateData(); });
+    if (mFills == fills && !mChangesBlock) Guarded([&] { UpdateData(); });
 }
 
-void TPropForm::PasteBlock(const std::function<void()>& paste) {
+void TPropForm::ChangeBlock(const std::function<void()>& change) {
     if (!IsBound()) return;
     const int fills = mFills;
-    mPasting = true;
+    mChangesBlock = true;
     Guarded([&] {
         NetTrans whole(*mPropFormNetwork);
-        paste();
+        change();
         whole.end();
     });
-    mPasting = false;
+    mChangesBlock = false;
     if (mFills == fills) Guarded([&] { UpdateData(); });
 }
 

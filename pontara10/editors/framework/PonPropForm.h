@@ -91,7 +91,7 @@ private:
     int ColumnOf(int approach, int movement) const;
     void KeepColumn(int col);
     void Post(const std::function<void()>& edit);
-    void PasteBlock(const std::function<void()>& paste);
+    void ChangeBlock(const std::function<void()>& change);
     bool ShowsMovement(eChildWindow propType, TCNode& node, int approach, int movement) const;
     void SetupRows();
     void FillEmbedded();
@@ -113,5 +113,5 @@ private:
     QListWidget* listBox1; // to rename an approach's direction
     int listBoxDir = 0;
     int mFills = 0; // how often the sheet has filled itself: an edit is followed by one refill
-    bool mPasting = false;
+    bool mChangesBlock = false;
 };

@@ -77,11 +77,11 @@ TFramePropertyGrid::TFramePropertyGrid(IMainWindow& main, QWidget* parent)
         const std::string refusal = fviewModelBaseGrid ? fviewModelBaseGrid->fRefusal : "";
         refusal.empty() ? Main.DoSetStatus(tip, clBlack) : Main.DoSetStatus(refusal, clRed);
     };
-    OnPasteBlock = [this](const std::function<void()>& paste) {
+    OnChangeBlock = [this](const std::function<void()>& change) {
         if (!fviewModelBaseGrid || !fviewModelBaseGrid->fNetwork) return;
         Guarded([&] {
             NetTrans whole(*fviewModelBaseGrid->fNetwork);
-            paste();
+            change();
             whole.end();
         });
     };
