@@ -89,7 +89,8 @@ bool TransformNetwork(TCNetwork& net, const MapTransformation& transformation) {
             if (approach)
                 approach->mForcedApproachId =
                     static_cast<uint8_t>(RotateApproach(approach->mForcedApproachId, directions));
-        node->AddToNodeCurrentChanges({dirSetLGs, dirNewInt});
+        node->AddToNodeCurrentChanges(dirSetLGs);
+        if (transformation.rotation != 0) node->AddToNodeCurrentChanges(dirNewInt);
     }
     net.saveBingAnchorPoint = MovedTileAnchor(net, transformation);
     net.AddToNetworkCurChanges(NET_CHANGED_UNITS);

@@ -1,7 +1,8 @@
 // Nodes and links from points of the map. An edit removes and adds approaches; what their nodes
 // become is settled when its transaction ends.
-#include "IntegerGeometry.h"
+#include "BezierSampling.h"
 #include "PonNetworkSUnit.h"
+#include <optional>
 
 namespace {
 
@@ -30,15 +31,79 @@ struct Street {
     int from, to; // from is the lower id
 };
 
-std::vector<Street> StraightStreets(const TCNetwork& net, int apartFrom) {
+std::vector<Street> Streets(const TCNetwork& net, int apartFrom) {
     std::vector<Street> streets;
     for (int id = 1; id <= net.mMaxNodeId; ++id)
         if (const TCNode* node = net.NetNode(id); node && id != apartFrom)
             for (const auto& approach : node->mApproachs)
                 if (approach && approach->mAppSourceNodeId > id &&
-                    approach->mAppSourceNodeId != apartFrom && !approach->mApproachIsCurved)
+                    approach->mAppSourceNodeId != apartFrom)
                     streets.push_back({id, approach->mAppSourceNodeId});
     return streets;
+}
+
+// A street from node to node as pieces that are straight, a single one or those of its curve.
+struct Course {
+    Course(const TCNode& from, const TCNode& to) {
+        const TCApproach& leg = *from.GetApproach(from.FindApproachIdFromNode(to.mNodeId));
+        isCurved = leg.mApproachIsCurved;
+        curve = {from.mCNodePoint, leg.mBezierPoint1, leg.mBezierPoint2, to.mCNodePoint};
+    }
+    int Pieces() const { return isCurved ? 50 : 1; }
+    LineInfo Piece(int i) const {
+        if (!isCurved) return LineBetween(curve[0], curve[3]);
+        const auto at = [this](int end) {
+            return BezierPoint(curve, PointWeights(double(end) / Pieces()));
+        };
+        return LineBetween(at(i), at(i + 1));
+    }
+    bool isCurved;
+    Bez curve;
+};
+
+// How far along the street a point lies on it, from 0 to 1; on a straight one that makes no
+// difference.
+std::optional<double> PlaceOn(const Course& course, const PointInfo& point, int radius) {
+    std::optional<double> place;
+    if (!course.isCurved) {
+        if (LiesOn(course.curve[0], course.curve[3], point, radius)) place = 0.5;
+        return place;
+    }
+    for (int i = 0; i < course.Pieces(); ++i) {
+        const LineInfo piece = course.Piece(i);
+        const StationInfo at = PointToStation(piece, point);
+        if (at.station < 0 || at.station > piece.length || std::abs(at.offset) > radius) continue;
+        place = (i + double(at.station) / std::max(piece.length, 1)) / course.Pieces();
+        radius = std::abs(at.offset);
+    }
+    return place;
+}
+
+void GiveCurve(const TCNode& from, const TCNode& to, const PointInfo& near, const PointInfo& far) {
+    const auto give = [](const TCNode& node, const TCNode& next, const PointInfo& first,
+                         const PointInfo& second) {
+        TCApproach& leg = *node.GetApproach(node.FindApproachIdFromNode(next.mNodeId));
+        leg.mApproachIsCurved = true;
+        leg.mBezierPoint1 = first;
+        leg.mBezierPoint2 = second;
+    };
+    give(from, to, near, far);
+    give(to, from, far, near);
+}
+
+// The halves of a street keep its curve.
+void GiveHalvesOf(const Bez& curve, double place, const TCNode& from, const TCNode& middle,
+                  const TCNode& to) {
+    const auto between = [place](const PointInfo& a, const PointInfo& b) {
+        const auto at = [place](int one, int other) {
+            return static_cast<int>(std::lround(one + place * (double(other) - one)));
+        };
+        return PointInfo{at(a.x, b.x), at(a.y, b.y), at(a.z, b.z)};
+    };
+    const PointInfo first = between(curve[0], curve[1]), top = between(curve[1], curve[2]),
+                    last = between(curve[2], curve[3]);
+    GiveCurve(from, middle, first, between(first, top));
+    GiveCurve(middle, to, between(top, last), last);
 }
 
 bool HasFreeLeg(const TCNode& node) {
@@ -68,7 +133,7 @@ int TSNetwork::CreateNodeInPoint(const PointInfo& point, bool noBreak) {
     node.OldPnt = {point.x, point.y};
     node.AddToNodeCurrentChanges(dirNewInt);
     if (noBreak) return id;
-    for (const Street& street : StraightStreets(*this, id))
+    for (const Street& street : Streets(*this, id))
         if (NetNode(street.from)->FindApproachIdFromNode(street.to) != 0)
             InsertIfOnLink(id, street.from, point, street.to);
     return id;
@@ -76,7 +141,9 @@ int TSNetwork::CreateNodeInPoint(const PointInfo& point, bool noBreak) {
 
 void TSNetwork::InsertIfOnLink(int newNode, int a, const PointInfo& point, int b) {
     TCNode &node = *NetNode(newNode), &from = *NetNode(a), &to = *NetNode(b);
-    if (!LiesOn(from.mCNodePoint, to.mCNodePoint, point, mInrtersectionRadius)) return;
+    const Course course(from, to);
+    const std::optional<double> place = PlaceOn(course, point, mInrtersectionRadius);
+    if (!place) return;
     if (node.NumberOfNotNilApproaches() > 6) {
         Host().Log("Node Error",
                    "Node #" + std::to_string(newNode) + " has no room for another street.");
@@ -86,6 +153,7 @@ void TSNetwork::InsertIfOnLink(int newNode, int a, const PointInfo& point, int b
     node.AddApproachFromNode(b, a, true);
     from.ChangeAdjacentNode(b, newNode);
     to.ChangeAdjacentNode(a, newNode);
+    if (course.isCurved) GiveHalvesOf(course.curve, *place, from, node, to);
 }
 
 bool TSNetwork::IsPointOnLink(const PointInfo& point, int& nodeId, PointInfo& on,
@@ -145,13 +213,14 @@ void TSNetwork::AddLine(const LineInfo& line, bool noBreak) {
 }
 
 void TSNetwork::SplitCrossedLinks(const LineInfo& line) {
-    for (const Street& street : StraightStreets(*this, 0)) {
+    for (const Street& street : Streets(*this, 0)) {
         const TCNode *from = NetNode(street.from), *to = NetNode(street.to);
-        PointInfo meeting{};
-        if (from->FindApproachIdFromNode(street.to) != 0 &&
-            SegmentIntersection(line, LineBetween(from->mCNodePoint, to->mCNodePoint), meeting) &&
-            NodeInPoint(meeting) == 0)
-            CreateNodeInPoint(meeting, false);
+        if (from->FindApproachIdFromNode(street.to) == 0) continue;
+        const Course course(*from, *to); // a curve may be crossed more than once
+        for (int i = 0; i < course.Pieces(); ++i)
+            if (PointInfo meeting{};
+                SegmentIntersection(line, course.Piece(i), meeting) && NodeInPoint(meeting) == 0)
+                CreateNodeInPoint(meeting, false);
     }
 }
 

@@ -8,6 +8,7 @@
 #include "PonNodeSUnit.h"
 #include "Wrapping.h"
 #include <algorithm>
+#include <array>
 
 namespace {
 
@@ -156,40 +157,28 @@ struct TCalcNetwork::Piece {
     }
 };
 
-namespace {
-
-bool HasPhaseConflicts(TCNode* node) {
-    const TSSignal* signal = AsSignal(node);
-    bool found = false;
-    if (signal && signal->SPlan())
-        ForEachLaneGroup(*signal, [&](const TSLaneGroup& group) {
-            const int approach = group.mLaneGroupApproachId, movement = group.mLaneGroupDirection;
-            if (found || !group.LaneGroupApproach().IsPhaseable(movement)) return;
-            for (const SIM_ProtPermPhaseType use : {SIM_PROTECTED, SIM_PERMITTED})
-                found = found || signal->PhaseBlockConflicts(group.mControlPhaseIds[use].ids.items,
-                                                             use, approach, movement);
-        });
-    return found;
+// The neighbours of a node, by the direction from which their streets come
+static std::array<int, 9> Legs(const TCNode& node) {
+    std::array<int, 9> legs{};
+    for (int slot = 1; slot <= 9; ++slot)
+        legs[static_cast<std::size_t>(slot - 1)] = node.GetAdjacentNodeId(slot);
+    return legs;
 }
 
-} // namespace
-
-// A signal that has lost or gained a leg has other phases. Where a street now comes from another
-// side, movements turn that went straight on: they need another sequence if they meet others that
-// are green with them.
+// Where a street has come or gone, or comes from another side now, other movements meet: the phases
+// are put in order anew.
 void TCalcNetwork::SettleLinks() {
     for (int id = 1; id <= mMaxNodeId; ++id) {
         if (const TCNode* node = NetNode(id); !node || !node->mNodeCurChanges.Has(dirSetLGs))
             continue;
-        const bool hadConflicts = HasPhaseConflicts(NetNode(id));
+        const std::array<int, 9> former = Legs(*NetNode(id));
         LGCleanUp(id);
         TCNode* node = NetNode(id);
         if (!node) continue;
         node->AddToNodeCurrentChanges(dirLane);
         const TSSignal* signal = AsSignal(node);
         if (!signal || !signal->SPlan()) continue;
-        const bool otherPhases = signal->SPlan()->AddRemovePhases();
-        if (otherPhases || (!hadConflicts && HasPhaseConflicts(node)))
+        if (signal->SPlan()->AddRemovePhases() || Legs(*node) != former)
             node->AddToNodeCurrentChanges(dirSetPhases);
     }
 }

@@ -64,8 +64,6 @@ bool TSSignal::PhaseConflicts(int phase, SIM_ProtPermPhaseType use, int approach
                               int movement) const {
     const TSTimePlan& plan = *SPlan();
     const TSLaneGroup& group = *GetSSignalLaneGroup(approach, movement);
-    const int destination = group.mDestinationApproachId;
-    const int ownTurn = ApproachStepsBetween(approach, destination);
     const int ring = phase >= 1 ? plan.mTimePlanRings[phase] : 1;
     const int barrier = phase >= 1 ? plan.mTimePlanBarriers[phase] : 1;
 
@@ -81,29 +79,13 @@ bool TSSignal::PhaseConflicts(int phase, SIM_ProtPermPhaseType use, int approach
         return false;
     };
 
-    for (int from = 1; from <= 9; ++from) {
-        if (GetAdjacentNodeId(from) <= 0) continue;
-        for (int m = 1; m <= 6; ++m) {
-            const TSLaneGroup* other = SLaneGroup(*this, from, m);
-            if (!other || !PathsMeet(group, *other)) continue;
-            const int otherLeg = ApproachStepsBetween(approach, from);
-            const int otherExit = ApproachStepsBetween(approach, other->mDestinationApproachId);
-            const int otherTurn = ApproachStepsBetween(from, other->mDestinationApproachId);
-            const bool merges = other->mDestinationApproachId == destination;
-            const bool opposes = 3 <= otherLeg && otherLeg <= 5;
-            // Who turns permitted waits for the other; that is no conflict of phases.
-            const bool thisYields =
-                use == SIM_PERMITTED && ((merges && ownTurn > otherTurn) ||
-                                         (ownTurn <= 4 && ownTurn < otherLeg && opposes));
-            if (thisYields) continue;
-            const bool otherYields = (merges && ownTurn < otherTurn) ||
-                                     (otherTurn <= 4 && otherExit >= ownTurn && opposes);
-            if (conflictsWith(other->ProtPhases()) ||
-                (!otherYields && conflictsWith(other->PermPhases())))
-                return true;
-        }
-    }
-    return false;
+    bool found = false;
+    ForEachLaneGroup(*this, [&](const TSLaneGroup& other) {
+        for (const SIM_ProtPermPhaseType green : {SIM_PROTECTED, SIM_PERMITTED})
+            found = found || (Collide(group, use, other, green) &&
+                              conflictsWith(other.mControlPhaseIds[green]));
+    });
+    return found;
 }
 
 bool TSSignal::PhaseBlockConflicts(std::span<const int32_t> phases, SIM_ProtPermPhaseType use,

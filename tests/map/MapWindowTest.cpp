@@ -611,6 +611,33 @@ TEST_F(MapWindow, MovementsStayWhatTheyAreWhereTheMapIsTurned) {
     }
 }
 
+// An earlier version let a street turn that runs between two directions and bends a little.
+TEST_F(MapWindow, OnlyTurningTheMapNamesMovementsAnew) {
+    for (const PointInfo& end : {PointInfo{559, 829, 0}, {-588, -809, 0}, {829, -559, 0}}) {
+        LineInfo line;
+        line.p2 = end;
+        net.AddLine(line, false);
+    }
+    TCNode& crossing = *net.NetNode(net.NodeInPoint({0, 0, 0}));
+    const auto direct = [&](int first, int second) {
+        const NodeEdit edit(crossing, dirSetLGs);
+        const std::pair<PointInfo, int> halves[] = {{{559, 829, 0}, first},
+                                                    {{-588, -809, 0}, second}};
+        for (const auto& [end, leg] : halves)
+            crossing.GetApproach(crossing.FindApproachIdFromNode(net.NodeInPoint(end)))
+                ->mForcedApproachId = static_cast<uint8_t>(leg);
+    };
+    direct(8, 1);
+    direct(0, 0);
+    const auto former = Movements(net);
+    ASSERT_TRUE(TransformNetwork(net, {{0, 0, 0}, {700, -300, 0}, 0, 1}));
+    EXPECT_EQ(Movements(net), former);
+    ASSERT_TRUE(TransformNetwork(net, {{0, 0, 0}, {0, 0, 0}, 0, 3.28}));
+    EXPECT_EQ(Movements(net), former);
+    ASSERT_TRUE(TransformNetwork(net, {{0, 0, 0}, {0, 0, 0}, 2, 1}));
+    EXPECT_NE(Movements(net), former);
+}
+
 TEST_F(MapWindow, AViewPortShowsItsFrameAndFollowsEdits) {
     TfrmViewport view(main, map);
     view.setAttribute(Qt::WA_DeleteOnClose, false);

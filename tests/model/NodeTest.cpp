@@ -14,6 +14,7 @@ class Junction {
 public:
     struct Leg {
         int bearing, slot, forced = 0;
+        int lanes = -1; // of a street that had a bend there
     };
     explicit Junction(const std::vector<Leg>& legs, bool isNew = false)
         : centre(net.Build(OT_SIGNAL, 1)) {
@@ -27,8 +28,10 @@ public:
             TCApproach& approach = centre.CreateApproach(leg.slot);
             approach.mAppSourceNodeId = id++;
             approach.mForcedApproachId = static_cast<uint8_t>(leg.forced);
+            approach.mNewApproachLanesNumber = leg.lanes;
         }
         if (isNew) centre.AddToNodeCurrentChanges(dirNewInt);
+        for (int slot = 1; !isNew && slot <= 9; ++slot) centre.RebuildApproachLaneGroups(slot);
         centre.ExchangeApproachesByAzimuth();
     }
     std::vector<int> Slots() const { // of the legs in their order
@@ -51,15 +54,17 @@ TEST(TopologyTest, LegsTakeTheSlotsOfTheirDirections) {
         {{{0, 1}, {90, 2}, {180, 3}, {270, 4}}, {8, 6, 2, 4}},
         {{{10, 2}, {350, 4}}, {9, 8}},           // equally far from north: the later one takes it
         {{{0, 1}, {45, 2}, {10, 3}}, {7, 9, 8}}, // the third one improves by an exchange
-        {{{10, 1, 9}, {45, 2}, {180, 3}}, {9, 6, 2}}, // pinned by its user
+        {{{10, 1, 9}, {45, 2}, {180, 3}}, {9, 6, 1}}, // pinned by its user: its street follows
         // streets that are not quite straight, and run between two directions
         {{{34, 1}, {216, 2}, {124, 3}, {306, 4}}, {9, 1, 3, 7}},
         {{{34, 1, 8}, {216, 2}, {124, 3}, {306, 4}}, {8, 2, 3, 7}},
         {{{30, 8, 8}, {216, 1}, {90, 6}}, {8, 2, 6}},                   // pinned some time ago
         {{{34, 8}, {216, 1}, {124, 6}, {306, 7}}, {8, 1, 6, 7}, false}, // in a file of former days
-        {{{34, 8}, {216, 1}, {124, 3}}, {8, 1, 6}, false}, // the fourth was deleted there,
-        {{{34, 9}, {216, 1}, {124, 3}}, {9, 1, 6}, false}, // and here
-        {{{222, 1}, {233, 2}, {49, 3}}, {1, 4, 9}}, // a ramp joins a street that faces itself
+        {{{34, 8}, {216, 1}, {124, 3}}, {8, 1, 6}, false},      // the fourth was deleted there,
+        {{{34, 9}, {216, 1}, {124, 3}}, {9, 1, 6}, false},      // and here
+        {{{222, 1, 0, 2}, {233, 2}, {49, 3, 0, 2}}, {1, 4, 9}}, // a ramp joins a street
+        {{{0, 8, 0, 2}, {146, 2, 0, 2}, {180, 3}}, {7, 3, 2}},  // a side street at its bend
+        {{{0, 8, 0, 2}, {145, 2, 0, 2}, {180, 3}}, {8, 3, 2}},  // which is too sharp
     };
     for (const Case& c : cases) EXPECT_EQ(Junction(c.legs, c.isNew).Slots(), c.slots);
 }

@@ -2,6 +2,7 @@
 #include "NetworkBuilder.h"
 #include "NetworkGenerator.h"
 #include <gtest/gtest.h>
+#include <numbers>
 
 TEST(Editing, StreetsThatCrossMakeAnIntersectionInOneStep) {
     EditorNetwork editor;
@@ -106,27 +107,73 @@ TEST(Editing, UndoLeavesWhatWasAnsweredBesideTheEdits) {
     EXPECT_EQ(asked.mNodeBicyclesSaturationFlowRate, 1800);
 }
 
-// Whichever end of the new street the bend is
+// Wherever the new street lies, and however sharp the bend is
 TEST(Editing, AStreetKeepsItsLanesWhereAnotherBeginsAtItsBend) {
-    for (const auto& [x, y] : {std::pair{0, 1}, {1, 0}, {0, -1}, {-1, 0}}) {
-        SCOPED_TRACE(testing::Message() << x << ' ' << y);
+    for (const int bend : {0, 28, 45, 80})
+        for (const int bearing : {0, 90, 180, 270, 200}) {
+            SCOPED_TRACE(testing::Message() << bearing << ", bent by " << bend);
+            const auto end = [](int degrees) {
+                const double angle = degrees * std::numbers::pi / 180;
+                return std::pair(static_cast<int>(1000 * std::sin(angle)),
+                                 static_cast<int>(1000 * std::cos(angle)));
+            };
+            const auto [x1, y1] = end(bearing - 90);
+            const auto [x3, y3] = end(bearing + 90 + bend);
+            const auto [x, y] = end(bearing);
+            EditorNetwork editor;
+            NetTrans built(editor.net, false);
+            NetworkBuilder town(editor.net);
+            town.External(1, x1, y1);
+            town.Bend(2, 0, 0);
+            town.External(3, x3, y3);
+            town.Street("Main Street", 30, {1, 2, 3});
+            built.end();
+            const auto from = [&](int node) -> TCApproach& {
+                TCNode& middle = *editor.net.NetNode(2);
+                return *middle.GetApproach(middle.FindApproachIdFromNode(node));
+            };
+            const auto ahead = [&](int node, int next) -> TCLaneGroup& {
+                return *from(node).GetLaneGroup(
+                    from(node).FindDirectionToApproach(from(next).mApproachId));
+            };
+            from(1).mInputApproachLanesNumberPlus1 = 2 + 1;
+            from(3).mInputApproachLanesNumberPlus1 = 4 + 1;
+            editor.Line(0, 0, x, y);
+            ASSERT_TRUE(editor.net.NetNode(2)->IsIntersection());
+            EXPECT_EQ(ahead(1, 3).mLaneGroupLanesNumber, 2);
+            EXPECT_EQ(ahead(3, 1).mLaneGroupLanesNumber, 4);
+            EXPECT_EQ(ahead(1, 3).mLaneGroupDirection == LN_THRU, bend < 35);
+
+            ahead(1, 3).SetData(3, IT_LANE_GROUP_LANES); // and gets them once
+            editor.net.MoveNetworkNode(3, {-x1, -y1, 0});
+            EXPECT_EQ(ahead(1, 3).mLaneGroupLanesNumber, 3);
+        }
+}
+
+TEST(Editing, AStreetAcrossACurvedOneOrBeginningOnItIsJoinedToIt) {
+    for (const int start : {-500, 450}) {
         EditorNetwork editor;
-        NetTrans built(editor.net, false);
-        NetworkBuilder town(editor.net);
-        town.External(1, -1000 * y, 1000 * x);
-        town.Bend(2, 0, 0);
-        town.External(3, 1000 * y, -1000 * x);
-        town.Street("Main Street", 30, {1, 2, 3});
-        built.end();
-        const auto from = [&](int end) -> TCApproach& {
-            TCNode& bend = *editor.net.NetNode(2);
-            return *bend.GetApproach(bend.FindApproachIdFromNode(end));
+        editor.Line(-1000, 0, 1000, 0);
+        const auto curve = [&net = editor.net] {
+            const TCNode& west = *net.NetNode(net.NodeInPoint({-1000, 0}));
+            return std::ranges::find_if(west.mApproachs, [](const auto& leg) { return !!leg; })
+                ->get();
         };
-        from(1).mInputApproachLanesNumberPlus1 = 2 + 1;
-        from(3).mInputApproachLanesNumberPlus1 = 4 + 1;
-        editor.Line(0, 0, 1000 * x, 1000 * y);
-        ASSERT_TRUE(editor.net.NetNode(2)->IsIntersection());
-        EXPECT_EQ(from(1).GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber, 2);
-        EXPECT_EQ(from(3).GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber, 4);
+        curve()->SetCurvePoint({-400, 600}, false);
+        curve()->SetCurvePoint({400, 600}, true);
+        const int length = curve()->InputApproachLinkDistance();
+
+        editor.Line(0, start, 0, 1500); // the curve passes there at 450 ft
+        EXPECT_EQ(editor.Links(), start < 0 ? 4 : 3);
+        const TCNode* middle = editor.net.NetNode(editor.net.NodeInPoint({0, 450}));
+        ASSERT_TRUE(middle);
+        ASSERT_TRUE(middle->IsIntersection());
+        int halves = 0;
+        for (const auto& leg : middle->mApproachs)
+            if (leg && leg->mApproachIsCurved) halves += leg->InputApproachLinkDistance();
+        EXPECT_NEAR(halves, length, 5);
+        editor.net.undoMang.PerformUndo();
+        EXPECT_EQ(editor.Links(), 1);
+        EXPECT_TRUE(curve()->mApproachIsCurved);
     }
 }

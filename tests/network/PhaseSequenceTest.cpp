@@ -4,15 +4,17 @@
 #include "TemporaryFolder.h"
 #include "TurnTypes.h"
 #include <gtest/gtest.h>
+#include <map>
 #include <numbers>
 #include <random>
 #include <set>
 
 namespace {
 
-bool RunTogether(const TCTimePlan& plan, const TCLaneGroup& one, const TCLaneGroup& other) {
-    for (const int a : one.ProtPhases().ids)
-        for (const int b : other.ProtPhases().ids)
+bool RunTogether(const TCTimePlan& plan, const SIM_PhaseIdsBlock& one,
+                 const SIM_PhaseIdsBlock& other) {
+    for (const int a : one.ids)
+        for (const int b : other.ids)
             if (a > 0 && b > 0 && plan.mTimePlanBarriers[a] == plan.mTimePlanBarriers[b] &&
                 (a == b || plan.mTimePlanRings[a] != plan.mTimePlanRings[b]))
                 return true;
@@ -31,13 +33,19 @@ struct Signals : EditorNetwork {
         }
         LoadAllMovements();
     }
-    void LoadAllMovements() { net.SetAllLnGrps(120, itVolume, "%any%", {}); }
+    void LoadAllMovements() {
+        for (const auto& [value, item] : {std::pair{1, IT_LANE_GROUP_LANES}, {120, itVolume}})
+            net.SetAllLnGrps(value, item, "%any%", {});
+    }
 
     TSSignal& At(int x, int y) { return *AsSignal(net.NetNode(net.NodeInPoint({x, y, 0}))); }
-    void SetLeft(TSSignal& signal, int approach, const char* type) {
+    void SetTurn(TSSignal& signal, int approach, int movement, const char* type) {
         NetTrans trans(net);
-        signal.SetLaneGroupTurnType(approach, LN_LEFT_TURN, type);
+        signal.SetLaneGroupTurnType(approach, movement, type);
         trans.end();
+    }
+    void SetLeft(TSSignal& signal, int approach, const char* type) {
+        SetTurn(signal, approach, LN_LEFT_TURN, type);
     }
 
     void OrderAsEarlierVersions() {
@@ -49,7 +57,7 @@ struct Signals : EditorNetwork {
         trans.end();
     }
 
-    // Protected movements that cross while both have green: "EBL and WBT".
+    // Movements that run into each other, since both have green and none waits: "EBL and WBT".
     std::string Collisions() const {
         std::string found;
         for (TCNode* node : net.Nodes()) {
@@ -58,11 +66,15 @@ struct Signals : EditorNetwork {
             const auto name = [](const TSLaneGroup& group) {
                 return MovementName(group.mLaneGroupApproachId, group.mLaneGroupDirection);
             };
+            constexpr SIM_ProtPermPhaseType kGreens[] = {SIM_PROTECTED, SIM_PERMITTED};
             ForEachLaneGroup(*signal, [&](const TSLaneGroup& one) {
                 ForEachLaneGroup(*signal, [&](const TSLaneGroup& other) {
-                    if (&one != &other && PathsMeet(one, other) &&
-                        RunTogether(*signal->SPlan(), one, other))
-                        found += name(one) + " and " + name(other) + "; ";
+                    for (const auto green : kGreens)
+                        for (const auto otherGreen : kGreens)
+                            if (Collide(one, green, other, otherGreen) &&
+                                RunTogether(*signal->SPlan(), one.mControlPhaseIds[green],
+                                            other.mControlPhaseIds[otherGreen]))
+                                found += name(one) + " and " + name(other) + "; ";
                 });
             });
         }
@@ -107,6 +119,60 @@ TEST(PhaseSequence, LetsNothingCrossAfterAStreetHasMoved) {
     }
 }
 
+// A turn that went straight on in the meantime turns again.
+TEST(PhaseSequence, ComesBackWithAStreetThatWasMovedAwayAndBack) {
+    const auto phases = [](Signals& signals) {
+        std::map<std::pair<int, int>, std::array<int, 8>> found;
+        const TSSignal& signal = signals.At(0, 0);
+        ForEachLaneGroup(signal, [&](const TSLaneGroup& group) {
+            auto& ids =
+                found[{group.LaneGroupApproach().mAppSourceNodeId, group.mDestinationNodeId}];
+            std::ranges::copy(group.ProtPhases().ids, ids.begin());
+            std::ranges::copy(group.PermPhases().ids, ids.begin() + 4);
+        });
+        return std::pair(found, signal.SPlan()->mTimePlaneBarRingPosPhases);
+    };
+    const auto end = [](int degrees) {
+        const double angle = degrees * std::numbers::pi / 180;
+        return PointInfo{static_cast<int>(1000 * std::sin(angle)),
+                         static_cast<int>(1000 * std::cos(angle)), 0};
+    };
+    for (const char* type : {"", "Perm", "pm+pt", "Prot", "Split"})
+        for (const int away : {30, 60, 240, 330}) {
+            SCOPED_TRACE(testing::Message() << type << ' ' << away);
+            Signals signals;
+            signals.Junction({90, 180, 270});
+            if (*type) signals.SetLeft(signals.At(0, 0), WB, type);
+            const auto before = phases(signals);
+            signals.net.MoveNetworkNode(signals.net.NodeInPoint(end(90)), end(away));
+            EXPECT_EQ(signals.Collisions(), "");
+            signals.net.MoveNetworkNode(signals.net.NodeInPoint(end(away)), end(90));
+            EXPECT_EQ(phases(signals), before);
+        }
+}
+
+TEST(PhaseSequence, IsThatOfACrossingOnceTheSideStreetOfATGoesOn) {
+    const auto turnTypes = [](Signals& signals) {
+        std::map<std::string, std::string> types;
+        const TSSignal& signal = signals.At(0, 0);
+        ForEachLaneGroup(signal, [&](const TSLaneGroup& group) {
+            const int leg = group.mLaneGroupApproachId, turn = group.mLaneGroupDirection;
+            types[MovementName(leg, turn)] =
+                TCSignal::TurnTypeName(signal.GetLaneGroupTurnType(leg, turn));
+        });
+        return types;
+    };
+    for (const int bearing : {0, 20, 90, 135, 250}) {
+        SCOPED_TRACE(bearing);
+        Signals grown, drawn;
+        drawn.Junction({bearing + 90, bearing + 180, bearing + 270, bearing});
+        grown.Junction({bearing + 90, bearing + 180, bearing + 270});
+        grown.Junction({bearing});
+        EXPECT_EQ(turnTypes(grown), turnTypes(drawn));
+        EXPECT_EQ(grown.Collisions(), "");
+    }
+}
+
 // To follow it was a turn that had to wait for others.
 TEST(PhaseSequence, GivesAStreetThatWasStraightenedItsOwnGreen) {
     for (int bearing = 0; bearing < 360; bearing += 45) {
@@ -117,7 +183,6 @@ TEST(PhaseSequence, GivesAStreetThatWasStraightenedItsOwnGreen) {
         };
         Signals signals;
         signals.Junction({bearing, bearing + 90, bearing + 215, bearing + 270});
-        signals.net.SetAllLnGrps(1, IT_LANE_GROUP_LANES, "%any%", {});
         signals.net.MoveNetworkNode(signals.net.NodeInPoint(end(215)), end(180));
         ForEachLaneGroup(signals.At(0, 0), [&](const TSLaneGroup& group) {
             if (group.mLaneGroupDirection == LN_THRU)
@@ -126,8 +191,9 @@ TEST(PhaseSequence, GivesAStreetThatWasStraightenedItsOwnGreen) {
     }
 }
 
-TEST(PhaseSequence, GivesEachProtectedLeftAPhaseInWhichNothingCrosses) {
-    constexpr const char* kTypes[] = {"Prot", "pm+pt", "Split"};
+TEST(PhaseSequence, GivesEachTurnPhasesInWhichNothingCrosses) {
+    constexpr const char *kLeft[] = {"Perm", "Prot", "pm+pt", "Split"},
+                         *kRight[] = {"Perm", "Prot", "pm+ov", "pt+ov", "Over"};
     std::mt19937 random(7);
     for (int i = 0; i < 40; ++i) {
         std::vector<int> bearings{0, 120, 240}; // further legs lie beside these
@@ -137,7 +203,10 @@ TEST(PhaseSequence, GivesEachProtectedLeftAPhaseInWhichNothingCrosses) {
         signals.Junction(bearings);
         TSSignal& signal = signals.At(0, 0);
         for (int leg = 1; leg <= 9; ++leg)
-            if (signal.GetLG(leg, LN_LEFT_TURN)) signals.SetLeft(signal, leg, kTypes[random() % 3]);
+            if (signal.GetLG(leg, LN_LEFT_TURN)) signals.SetLeft(signal, leg, kLeft[random() % 4]);
+        for (int leg = 1; leg <= 9; ++leg)
+            if (signal.GetLG(leg, LN_RIGHT_TURN))
+                signals.SetTurn(signal, leg, LN_RIGHT_TURN, kRight[random() % 5]);
         EXPECT_EQ(signals.Collisions(), "") << testing::PrintToString(bearings);
     }
 }
@@ -222,7 +291,6 @@ TEST(PhaseSequence, ComesBackWithItsDelaysWhenASharedControllerIsUndone) {
     signals.Line(5000, -1000, 5000, 1000);
     signals.Line(4000, 0, 6000, 0);
     signals.Junction({0, 70, 110, 270});
-    signals.net.SetAllLnGrps(1, IT_LANE_GROUP_LANES, "%any%", {});
     signals.OrderAsEarlierVersions();
     const auto delays = [&] {
         return std::pair(signals.At(0, 0).CalcSignalNodeDelay(),

@@ -454,9 +454,6 @@ void TCLaneGroup::ChangeLaneGroupDirection(int movement) {
     case LN_THRU:
         mTurnSpeed = mLaneGroupNet->defSpeed[1];
         mLaneGroupAlignment = 0;
-        // A turn that was only permitted keeps its phase, but waits for nobody any more.
-        if (PhaseBlockIsEmpty(SIM_PROTECTED) && PermPhases()[0] > 0)
-            std::swap(mControlPhaseIds[SIM_PROTECTED], mControlPhaseIds[SIM_PERMITTED]);
         break;
     case LN_RIGHT_TURN:
     case LN_RIGHT_TURN_2:

@@ -11,6 +11,26 @@ inline bool PathsMeet(const TCLaneGroup& one, const TCLaneGroup& other) {
     return otherEntry <= exit ? otherEntry > 0 && otherExit >= exit : otherExit <= exit;
 }
 
+// Whether a turn that is only permitted waits for another movement that it meets: for who comes
+// towards it, and where both enter one leg, for who turns less to the right.
+inline bool WaitsFor(const TCLaneGroup& turn, const TCLaneGroup& other) {
+    const int from = turn.mLaneGroupApproachId;
+    const int exit = ApproachStepsBetween(from, turn.mDestinationApproachId);
+    const int otherEntry = ApproachStepsBetween(from, other.mLaneGroupApproachId);
+    const bool comesTowards = otherEntry >= 3 && otherEntry <= 5;
+    return (comesTowards && exit <= 4 && exit < otherEntry) ||
+           (turn.mDestinationApproachId == other.mDestinationApproachId &&
+            exit > ApproachStepsBetween(other.mLaneGroupApproachId, other.mDestinationApproachId));
+}
+
+// Whether two movements run into each other when they have green together, each a protected or a
+// permitted one.
+inline bool Collide(const TCLaneGroup& one, SIM_ProtPermPhaseType green, const TCLaneGroup& other,
+                    SIM_ProtPermPhaseType otherGreen) {
+    return PathsMeet(one, other) && !(green == SIM_PERMITTED && WaitsFor(one, other)) &&
+           !(otherGreen == SIM_PERMITTED && WaitsFor(other, one));
+}
+
 // The phase that a movement usually gets; the first other one of the plan's rings where it would be
 // green together with what it crosses.
 template <typename Test>

@@ -1,4 +1,5 @@
 #include "NumberTexts.h"
+#include "PonApproachIds.h"
 #include "PonNodeUnit.h"
 #include <algorithm>
 #include <cstdlib>
@@ -13,7 +14,7 @@ struct Diagonal {
 };
 constexpr Diagonal kDiagonals[] = {{1, {0, 2}}, {3, {0, 3}}, {7, {1, 2}}, {9, {1, 3}}};
 
-// How far a link runs off the axis of a direction: `across` to `along`.
+// How far a street runs off the axis of a direction: `across` to `along`.
 struct Deviation {
     int64_t across, along;
     bool IsMainlyAlong(bool eastWest) const { return eastWest ? along >= across : along > across; }
@@ -23,8 +24,11 @@ struct Deviation {
 };
 
 Deviation DeviationOf(const TCNode& node, int slot, bool eastWest) {
-    const TCNode* upstream = node.GetNodeNet().NetNode(node.GetAdjacentNodeId(slot));
-    const PointInfo from = node.mCNodePoint, to = upstream ? upstream->mCNodePoint : from;
+    const auto end = [&node](int leg) {
+        const TCNode* next = node.GetNodeNet().NetNode(node.GetAdjacentNodeId(leg));
+        return next ? next->mCNodePoint : node.mCNodePoint;
+    };
+    const PointInfo from = end(OppositeApproach(slot)), to = end(slot);
     const int64_t dx = std::abs(int64_t{to.x} - from.x), dy = std::abs(int64_t{to.y} - from.y);
     return eastWest ? Deviation{dy, dx} : Deviation{dx, dy};
 }
@@ -62,16 +66,19 @@ void TCNode::MapDataDirs(std::span<int> dirs) const {
         for (int direction = 0; direction < 4; ++direction) {
             if (found[direction] != 0) continue;
             const bool eastWest = direction >= 2;
+            const int opposite = direction ^ 1; // of the other half of a street
             int nearest = 0;
             for (const Diagonal& diagonal : kDiagonals) {
                 if (!left[diagonal.slot] || std::ranges::count(diagonal.directions, direction) == 0)
                     continue;
+                if (left[OppositeApproach(diagonal.slot)] && found[opposite] != 0) continue;
                 const Deviation deviation = DeviationOf(*this, diagonal.slot, eastWest);
                 if (onlyItsWay && !deviation.IsMainlyAlong(eastWest)) continue;
                 if (nearest == 0 || deviation <= DeviationOf(*this, nearest, eastWest))
                     nearest = diagonal.slot;
             }
             take(direction, nearest);
+            take(opposite, OppositeApproach(nearest));
         }
     for (const auto& [slot, directions] : kDiagonals)
         if (left[slot])

@@ -3,6 +3,7 @@
 #include "PonNodeUnit.h"
 #include <algorithm>
 #include <cstdlib>
+#include <ranges>
 #include <tuple>
 
 // Which slot each leg takes, and what follows from it for the movements and for the links' other
@@ -20,6 +21,8 @@ int AzimuthDifference(int slot, int angle) {
 
 struct Leg {
     int formerSlot, forcedSlot, neighbour, angle;
+    int lanes; // that it brings to a new intersection, -1 for none
+    int ahead; // the former slot of the leg where its street went on, 0 for none
     int slot = formerSlot, difference = 0;
     bool pinned = false;
 
@@ -117,39 +120,60 @@ Legs Settled(const Legs& present) {
     }
 }
 
-// The leg in line with this one: that which it faces already, or else the one that lies most nearly
-// so.
-Leg* InLine(Legs& legs, const Leg& leg) {
-    constexpr int kTurn = 16; // degrees
-    const auto bend = [&leg](const Leg& other) {
-        const int degrees = std::abs(ModCycle(other.angle - leg.angle, 360) - 180);
-        return degrees < kTurn && other.slot == OppositeApproach(leg.slot) ? -1 : degrees;
-    };
-    const auto nearest = std::ranges::min_element(legs, {}, bend);
-    return bend(*nearest) < kTurn ? &*nearest : nullptr;
+int Bend(const Leg& from, const Leg& to) { // of who drives there, degrees
+    return std::abs(ModCycle(to.angle - from.angle, 360) - 180);
 }
 
-// The two halves of a street that runs between two directions, and is not quite straight, may have
-// got some that don't face each other, so that to go straight on would be a turn. Then the one that
-// has less far to go takes the direction beside its own. Where no street was drawn or moved, only
-// those that went straight on do so: the movements of a stored network stay what they are.
-Legs WithStraightStreets(Legs legs, bool wasDrawn) {
-    constexpr int kTooFar = 45;
-    const auto degreesToFace = [&legs](const Leg& leg, const Leg& ahead) {
-        const int slot = OppositeApproach(ahead.slot), steps = ApproachStepsBetween(leg.slot, slot);
-        const bool isBeside = steps == 1 || steps == 7, byHand = leg.slot == leg.forcedSlot;
-        return isBeside && !byHand && IsFree(legs, slot) ? AzimuthDifference(slot, leg.angle)
-                                                         : kTooFar;
-    };
+// A bend has no movements that tell where its street goes on, and neither has a node that was put
+// into a street. When that becomes an intersection, its halves are known by the lanes that they
+// bring, and by their line if streets cross there.
+void FindHalvesWithoutMovements(Legs& legs) {
     for (Leg& leg : legs) {
-        Leg* ahead = InLine(legs, leg);
-        if (!ahead || InLine(legs, *ahead) != &leg) continue;
-        if (!wasDrawn && leg.formerSlot != OppositeApproach(ahead->formerSlot)) continue;
-        const int own = degreesToFace(leg, *ahead), others = degreesToFace(*ahead, leg);
-        if (own < kTooFar && own <= others)
-            leg.slot = OppositeApproach(ahead->slot);
-        else if (others < kTooFar)
-            ahead->slot = OppositeApproach(leg.slot);
+        if (legs.size() == 2) leg.ahead = OppositeApproach(leg.formerSlot);
+        const auto bend = [&leg](const Leg& other) {
+            return other.lanes == -1 ? 180 : Bend(leg, other);
+        };
+        const auto half = std::ranges::min_element(legs, {}, bend);
+        if (leg.lanes != -1 && bend(*half) < 180) leg.ahead = half->formerSlot;
+    }
+}
+
+// The other half of a leg's street. It went straight on, and does so until it bends too much; else
+// that is the leg most nearly in line, where a street was drawn or moved. The movements of a stored
+// network stay what they are.
+Leg* OtherHalf(Legs& legs, const Leg& leg, bool wasDrawn) {
+    constexpr int kStraight = 35, kInLine = 16;
+    const auto bend = [&leg](const Leg& other) { return Bend(leg, other); };
+    const auto former = std::ranges::find(legs, leg.ahead, &Leg::formerSlot);
+    if (former != legs.end() && bend(*former) < kStraight) return &*former;
+    const auto nearest = std::ranges::min_element(legs, {}, bend);
+    return wasDrawn && bend(*nearest) < kInLine ? &*nearest : nullptr;
+}
+
+// The halves of a street that is not quite straight, or runs between two directions, may have got
+// some that don't face each other, so that to go straight on would be a turn. Then they take those
+// two that suit both.
+Legs WithStraightStreets(Legs legs, bool wasDrawn) {
+    constexpr int kTooFar = 60;
+    for (Leg& leg : legs) {
+        Leg* half = OtherHalf(legs, leg, wasDrawn);
+        if (!half || OtherHalf(legs, *half, wasDrawn) != &leg) continue;
+        if (half->slot == OppositeApproach(leg.slot)) continue;
+        const auto degreesTo = [&](int slot, const Leg& one) {
+            const bool isTaken = std::ranges::any_of(legs, [&](const Leg& other) {
+                return other.slot == slot && &other != &leg && &other != half;
+            });
+            const bool isPinned = one.slot == one.forcedSlot && one.slot != slot;
+            return slot == kPedApproach || isTaken || isPinned ? kTooFar
+                                                               : AzimuthDifference(slot, one.angle);
+        };
+        const auto degrees = [&](int slot) {
+            return std::max(degreesTo(slot, leg), degreesTo(OppositeApproach(slot), *half));
+        };
+        const int best = *std::ranges::min_element(std::views::iota(1, 10), {}, degrees);
+        if (degrees(best) >= kTooFar) continue;
+        leg.slot = best;
+        half->slot = OppositeApproach(best);
     }
     return legs;
 }
@@ -165,10 +189,15 @@ void TCNode::ExchangeApproachesByAzimuth() {
     std::swap(former, mApproachs);
     Legs present;
     for (int slot = 1; slot <= 9; ++slot)
-        if (const TCApproach* approach = former[slot].get())
+        if (const TCApproach* approach = former[slot].get()) {
+            const TCLaneGroup* through = approach->GetLaneGroup(LN_THRU);
             present.push_back({slot, approach->mForcedApproachId, approach->mAppSourceNodeId,
-                               approach->LineAngle()});
-    for (const Leg& leg : WithStraightStreets(Settled(present), mNodeCurChanges.Has(dirNewInt))) {
+                               approach->LineAngle(), approach->mNewApproachLanesNumber,
+                               through ? through->mDestinationApproachId : 0});
+        }
+    FindHalvesWithoutMovements(present);
+    const Legs legs = WithStraightStreets(Settled(present), mNodeCurChanges.Has(dirNewInt));
+    for (const Leg& leg : legs) {
         newSlots[leg.formerSlot] = leg.slot;
         if (leg.slot == 0) continue;
         mApproachs[leg.slot] = std::move(former[leg.formerSlot]);
@@ -183,6 +212,15 @@ void TCNode::ExchangeApproachesByAzimuth() {
         approach->mReverseApproachId = upstream ? upstream->FindApproachIdFromNode(mNodeId) : 0;
     }
     for (int slot = 1; slot <= 9; ++slot) RebuildApproachLaneGroups(slot);
+    for (const Leg& leg : legs) {
+        TCApproach* approach = GetApproach(leg.slot);
+        if (!approach || leg.lanes == -1) continue;
+        approach->mNewApproachLanesNumber = -1;
+        const int ahead = leg.ahead == 0 ? approach->FindPrimeDirection()
+                                         : approach->FindDirectionToApproach(newSlots[leg.ahead]);
+        if (TCLaneGroup* group = approach->GetLaneGroup(ahead))
+            group->mLaneGroupLanesNumber = Narrow<int16_t>(leg.lanes);
+    }
 }
 
 void TCNode::SetReverseApproachId(int node, int value) {
@@ -282,11 +320,6 @@ public:
 
     void Build() {
         const int own = approach.mApproachId;
-        if (groups[OppositeApproach(own)] && approach.mNewApproachLanesNumber != -1) {
-            groups[OppositeApproach(own)]->mLaneGroupLanesNumber =
-                Narrow<int16_t>(approach.mNewApproachLanesNumber);
-            approach.mNewApproachLanesNumber = -1;
-        }
         Place(LN_THRU, OppositeApproach(own));
         Place(LN_U_TURN, own);
         PlaceTurns(LN_LEFT_TURN, LN_LEFT_TURN_2, {3, 2, 1});
@@ -328,13 +361,39 @@ private:
     IndexedArray<std::unique_ptr<TCLaneGroup>, 1, 9> groups;
 };
 
+// Another movement may be the approach's main one now, such as a turn that goes straight on until
+// its street is moved again. If all that wait do so in the green of the former one, the two
+// exchange phases.
+void ExchangeGreens(const TCApproach& approach, TCLaneGroup& main, TCLaneGroup& former) {
+    const auto waitsElsewhere = [&former](const auto& group) {
+        return group && !group->PhaseBlockIsEmpty(SIM_PERMITTED) &&
+               group->PermPhases() != former.ProtPhases();
+    };
+    // A street that was just drawn straight ahead gets its lanes later.
+    const bool hasGreen =
+        main.mLaneGroupDirection == LN_THRU || approach.IsPhaseable(main.mLaneGroupDirection);
+    if (!hasGreen || former.PhaseBlockIsEmpty(SIM_PROTECTED) ||
+        std::ranges::any_of(approach.lngrps, waitsElsewhere))
+        return;
+    std::swap(main.mControlPhaseIds, former.mControlPhaseIds);
+    std::swap(main.mExtendPhaseIdsBlock, former.mExtendPhaseIdsBlock);
+    std::swap(main.mLGSwitchPhase, former.mLGSwitchPhase);
+    std::swap(main.mIsFlashingYellowArrow, former.mIsFlashingYellowArrow);
+}
+
 } // namespace
 
 void TCNode::RebuildApproachLaneGroups(int slot) {
     TCApproach* approach = GetApproach(slot);
     if (!approach) return;
     if (NumberOfNotNilApproaches() > 2) {
+        const TCLaneGroup* main = approach->GetLaneGroup(approach->FindPrimeDirection());
+        const int formerly = main ? main->mDestinationApproachId : 0;
         MovementBuilder(*this, *approach).Build();
+        if (TCLaneGroup* former =
+                approach->GetLaneGroup(approach->FindDirectionToApproach(formerly)))
+            ExchangeGreens(*approach, *approach->GetLaneGroup(approach->FindPrimeDirection()),
+                           *former);
     } else {
         for (auto& group : approach->lngrps) group.reset();
         approach->bLinkWeights = false;

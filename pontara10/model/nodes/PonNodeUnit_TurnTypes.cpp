@@ -163,24 +163,25 @@ private:
     const TCLaneGroup& group;
 };
 
-// The phases in which an approach has green, told by its main movement. Where nobody drives
-// straight on, that is a left turn: its permitted phase is the approach's green, and a protected
-// one comes on top.
-const SIM_PhaseIdsBlock& GreenOfApproach(const TCLaneGroup& main) {
-    return main.mLaneGroupDirection == LN_THRU || main.PermPhases()[0] <= 0 ? main.ProtPhases()
-                                                                            : main.PermPhases();
+// The phases in which an approach has green: those of its main movement. Where nobody drives
+// straight on, a turn is permitted in them, and may have a protected one besides.
+const SIM_PhaseIdsBlock& GreenOfApproach(const TCApproach& approach, const TCLaneGroup& main) {
+    if (main.mLaneGroupDirection == LN_THRU && !Empty(main.ProtPhases())) return main.ProtPhases();
+    for (const auto& group : approach.lngrps)
+        if (group && group->PermPhases()[0] > 0) return group->PermPhases();
+    return main.ProtPhases();
 }
 
-// Where legs lie side by side, the movement of another one may have that phase already.
-int LeftPhaseWithoutConflict(const TCSignal& node, const TCLaneGroup& left, int usual) {
-    return UsualOrFreePhase(*node.Plan(), usual, [&](int phase) {
-        for (const auto& approach : node.mApproachs)
-            for (int movement = LN_U_TURN; approach && movement <= LN_RIGHT_TURN_2; ++movement)
+bool HasItsWay(const TCSignal& node, const TCLaneGroup& group, SIM_ProtPermPhaseType green,
+               int phase) {
+    for (const auto& approach : node.mApproachs)
+        for (int movement = LN_U_TURN; approach && movement <= LN_RIGHT_TURN_2; ++movement)
+            for (const SIM_ProtPermPhaseType otherGreen : {SIM_PROTECTED, SIM_PERMITTED})
                 if (const TCLaneGroup* other = approach->GetLaneGroup(movement);
-                    other && other->HasPhase(phase, SIM_PROTECTED) && PathsMeet(left, *other))
+                    other && other->HasPhase(phase, otherGreen) &&
+                    Collide(group, green, *other, otherGreen))
                     return false;
-        return true;
-    });
+    return true;
 }
 
 } // namespace
@@ -215,10 +216,10 @@ void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& t
     SIM_PhaseIdsBlock prot{}, perm{};
     bool flashing = false;
 
-    if (movement > mainMovement) {
+    const SIM_PhaseIdsBlock green = GreenOfApproach(*approach, main);
+    if (movement >= LN_RIGHT_TURN) {
         const TCLaneGroup* crossLeft = MovementBack(*this, *group);
         const SIM_PhaseIdsBlock cross = crossLeft ? crossLeft->ProtPhases() : SIM_PhaseIdsBlock{};
-        const SIM_PhaseIdsBlock& green = GreenOfApproach(main);
         if (text == "Perm" || text == "Reserved" || text == "pm+ov") perm = green;
         if (text == "Prot") prot = green;
         if (text == "pm+ov" || text == "Over") prot = cross;
@@ -227,33 +228,31 @@ void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& t
             prot = green;
             PhaseIdsBlockAddAll(prot, cross);
         }
-        if (text == "Free") perm[0] = -1;
     } else {
         const TCLaneGroup* opposing = MovementBack(*this, main);
-        const SIM_PhaseIdsBlock opposite = opposing ? opposing->ProtPhases() : SIM_PhaseIdsBlock{};
-        const int usualPhase = GetTemplateMovementPhaseId(
-            mSignalTimePlan->mTimePlanMainStreetOrientation, slot, SIM_THRU_MOVEMENT);
-        if (text == "Perm") {
-            perm = main.PermPhases();
-            if (perm[0] == 0 && movement < mainMovement) perm = main.ProtPhases();
-            if (perm[0] == 0) perm[0] = usualPhase;
-        }
-        if (text == "Split") {
-            // Where nobody drives straight on, the phase in which it was permitted becomes its own.
-            prot = &main == group ? group->PermPhases() : main.ProtPhases();
-            if (&main == group || prot[0] == 0)
-                prot[0] =
-                    LeftPhaseWithoutConflict(*this, *group, prot[0] != 0 ? prot[0] : usualPhase);
-        }
-        if (text == "Prot" || text == "pm+pt" || text == "Reserved" || text == "D.P+P")
-            prot[0] = LeftPhaseWithoutConflict(*this, *group, DefaultProtectedLeftPhase(slot));
-        if (text == "pm+pt" || text == "Reserved") {
-            perm = GreenOfApproach(main);
-            if (perm == prot) perm[0] = usualPhase; // the main turn was protected only
-        }
-        if (text == "D.P+P" || text == "D.Pm") perm = opposite;
+        const bool hasOwnPhase =
+            text == "Prot" || text == "pm+pt" || text == "Reserved" || text == "D.P+P";
+        if (text == "Perm" || text == "pm+pt" || text == "Reserved") perm = green;
+        if (text == "Split") prot = green;
+        if (hasOwnPhase)
+            prot[0] =
+                UsualOrFreePhase(*mSignalTimePlan, DefaultProtectedLeftPhase(slot), [&](int phase) {
+                    return !PhaseIdsBlockContains(phase, green) &&
+                           HasItsWay(*this, *group, SIM_PROTECTED, phase);
+                });
+        if ((text == "D.P+P" || text == "D.Pm") && opposing) perm = opposing->ProtPhases();
         flashing = text == "Reserved";
     }
+    // No green in which it would run into others; if none is left it stays what it is.
+    const bool hadPhases = !Empty(prot) || !Empty(perm);
+    for (const SIM_ProtPermPhaseType kind : {SIM_PROTECTED, SIM_PERMITTED}) {
+        SIM_PhaseIdsBlock& phases = kind == SIM_PROTECTED ? prot : perm;
+        for (int entry = 3; entry >= 0; --entry)
+            if (phases[entry] > 0 && !HasItsWay(*this, *group, kind, phases[entry]))
+                PhaseIdsBlockDelete(phases, entry);
+    }
+    if (hadPhases && Empty(prot) && Empty(perm)) return;
+    if (text == "Free") perm[0] = -1;
     group->SetPhases(prot, perm, flashing);
 }
 

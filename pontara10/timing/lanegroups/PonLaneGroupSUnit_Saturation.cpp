@@ -42,7 +42,8 @@ int PhaseOfItsOwn(const TSLaneGroup& group, int templatePhase) {
         bool free = true;
         ForEachLaneGroup(group.GetNode(), [&](const TSLaneGroup& other) {
             if (other.mLaneGroupApproachId != group.mLaneGroupApproachId)
-                free = free && !PhaseIdsBlockContains(phase, other.ProtPhases());
+                free = free && !other.HasPhase(phase, SIM_PROTECTED) &&
+                       !other.HasPhase(phase, SIM_PERMITTED);
         });
         return free;
     });
@@ -65,10 +66,9 @@ void TSLaneGroup::SetControlPhaseIds() {
                                                        mLaneGroupApproachId, SIM_THRU_MOVEMENT);
         const bool runs =
             phase >= 1 && phase <= kMaxPhaseId && SPlan() && SPlan()->mTimePlanRings[phase] != 0;
-        if (runs && isPrime)
-            mControlPhaseIds[SIM_PROTECTED][0] = PhaseOfItsOwn(*this, phase);
-        else if (runs)
-            mControlPhaseIds[SIM_PERMITTED][0] = phase;
+        if (runs)
+            mControlPhaseIds[isPrime ? SIM_PROTECTED : SIM_PERMITTED][0] =
+                PhaseOfItsOwn(*this, phase);
     }
     if (extendsOwnPhases) SetExtendPhases();
 }

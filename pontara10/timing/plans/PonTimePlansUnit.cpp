@@ -159,93 +159,33 @@ int StandardRing(int phase) {
     return phase < 1 || phase > 16 ? 0 : (phase - 1) / 4 % 2 + 1;
 }
 
-// What speaks for a barrier's phases one after the other, and what for two rings side by side.
-struct BarrierSigns {
-    bool permittedLeft = false;
-    bool leftInOtherRing = false;
-    bool oneAfterTheOther = false;
-};
-
-// Whether protected movements would cross if the barrier's phases ran in two rings side by side.
-bool CrossSideBySide(const TSTimePlan& plan, int barrier) {
-    std::array<std::vector<const TSLaneGroup*>, 3> byRing;
+// Whether movements would run into each other if the barrier's phases ran in two rings side by
+// side.
+bool CollideSideBySide(const TSTimePlan& plan, int barrier) {
+    using Greens = std::vector<std::pair<const TSLaneGroup*, SIM_ProtPermPhaseType>>;
     for (const TSSignal* signal : plan.Signals()) {
-        byRing = {};
+        std::array<Greens, 3> byRing;
         ForEachLaneGroup(*signal, [&](const TSLaneGroup& group) {
-            for (const int phase : group.ProtPhases().ids)
-                if (phase > 0 && plan.mTimePlanBarriers[phase] == barrier)
-                    byRing.at(static_cast<std::size_t>(StandardRing(phase))).push_back(&group);
+            for (const SIM_ProtPermPhaseType green : {SIM_PROTECTED, SIM_PERMITTED})
+                for (const int phase : group.mControlPhaseIds[green].ids)
+                    if (phase > 0 && plan.mTimePlanBarriers[phase] == barrier)
+                        byRing.at(static_cast<std::size_t>(StandardRing(phase)))
+                            .emplace_back(&group, green);
         });
-        for (const TSLaneGroup* one : byRing[1])
-            for (const TSLaneGroup* other : byRing[2])
-                if (PathsMeet(*one, *other)) return true;
+        for (const auto& [one, green] : byRing[1])
+            for (const auto& [other, otherGreen] : byRing[2])
+                if (Collide(*one, green, *other, otherGreen)) return true;
     }
     return false;
 }
 
-// Whether a left turn is permitted, and meets within its barrier nobody but those from opposite.
-bool WaitsForOppositeOnly(const TSLaneGroup& left, int opposite) {
-    const auto barrierOf = [&plan = *left.SPlan()](const TSLaneGroup& group) {
-        const int phase = std::max(group.ProtPhases()[0], group.PermPhases()[0]);
-        return phase > 0 ? plan.mTimePlanBarriers[phase] : 0;
-    };
-    bool waits = left.PermPhases()[0] > 0;
-    ForEachLaneGroup(*left.Signal(), [&](const TSLaneGroup& other) {
-        if (other.mLaneGroupApproachId != opposite && barrierOf(other) == barrierOf(left))
-            waits = waits && !PathsMeet(left, other);
-    });
-    return waits;
-}
-
 } // namespace
 
-// Approaches whose left turns run with their through movement need a phase each, one after the
-// other in one ring; and so does whatever else would cross.
+// The phases of a barrier run in two rings side by side, or else one after the other in one ring.
 void TSTimePlan::SetAutoPhaseSequence() {
-    IndexedArray<BarrierSigns, 0, 4> signs{}; // 0 for phases outside the layout
-    const auto barrierOf = [this](const TSLaneGroup& group) {
-        return mTimePlanBarriers[group.ProtPhases()[0]];
-    };
-    for (const TSSignal* signal : Signals()) {
-        IndexedArray<int, 0, 4> protectedMovements{}, splitPhased{};
-        ForEachApproach(*signal, [&](const TSApproach& approach) {
-            const int main = approach.FindMainDirection();
-            const TSLaneGroup* through = main >= 1 && main <= 6 ? approach.GetLG(main) : nullptr;
-            const TSLaneGroup* left = main >= 2 && main <= 7 ? approach.GetLG(main - 1) : nullptr;
-            const bool leftProtected = left && left->ProtPhases()[0] > 0;
-            if (through && through->ProtPhases()[0] > 0) {
-                const int b = barrierOf(*through);
-                ++protectedMovements[b];
-                if (!left) return;
-                if (!leftProtected) {
-                    if (left->HasSamePhaseIds(SIM_PERMITTED, *through, SIM_PROTECTED))
-                        signs[b].permittedLeft = true;
-                } else if (left->HasSamePhaseIds(SIM_PROTECTED, *through, SIM_PROTECTED)) {
-                    ++splitPhased[b];
-                } else if (StandardRing(left->ProtPhases()[0]) +
-                               StandardRing(through->ProtPhases()[0]) ==
-                           3) {
-                    signs[b].leftInOtherRing = true;
-                }
-            } else if (left) { // nobody drives straight on
-                if (leftProtected) ++protectedMovements[barrierOf(*left)];
-                if (main == LN_THRU && WaitsForOppositeOnly(*left, through->mDestinationApproachId))
-                    signs[mTimePlanBarriers[left->PermPhases()[0]]].permittedLeft = true;
-            }
-        });
-        for (int b = 1; b <= 4; ++b)
-            if (splitPhased[b] >= 1 || protectedMovements[b] >= 3) signs[b].oneAfterTheOther = true;
-    }
-
-    constexpr int kFirstOfRing2[] = {0, 5, 7, 13, 15}; // by barrier
-    std::array<bool, 5> singleRing{};
-    for (int b = 1; b <= 4; ++b) {
-        bool single = mTimePlanRings[kFirstOfRing2[b]] == 1;
-        if (signs[b].permittedLeft) single = false;
-        if (signs[b].oneAfterTheOther) single = true;
-        if (signs[b].leftInOtherRing || mTimePlanNodeNumber > 1) single = false;
-        singleRing[static_cast<size_t>(b)] = single || CrossSideBySide(*this, b);
-    }
+    std::array<bool, 5> singleRing{}; // by barrier
+    for (int b = 1; b <= 4; ++b)
+        singleRing[static_cast<std::size_t>(b)] = CollideSideBySide(*this, b);
     setPhaseSeq(singleRing, true);
 }
 
