@@ -37,7 +37,7 @@ void ScanAYearOfCounts(benchmark::State& state) {
     CountedYear year;
     for (auto _ : state) {
         DataFileScan scan;
-        for (scan.BeginVolumes(year.net, year.file, vsCSV); scan.InScan();) scan.ScanStep();
+        for (scan.BeginVolumes(year.file, vsCSV); scan.InScan();) scan.ScanStep();
         state.counters["days"] = scan.dateList.Len();
     }
 }

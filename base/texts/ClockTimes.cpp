@@ -82,7 +82,7 @@ struct FirstTime {
 
 // Spreadsheets may put the date before the time: "3/15/2016 7:00".
 std::string_view WithoutDate(std::string_view text) {
-    const std::size_t colon = text.find(':'), blank = text.substr(0, colon).rfind(' ');
+    const std::size_t colon = text.find(':'), blank = text.substr(0, colon).find_last_of(" T");
     if (colon == text.npos || blank == text.npos || blank == 0) return text;
     const bool isBetweenNumbers = kDigits.find(text[blank - 1]) != kDigits.npos &&
                                   kDigits.find(text[blank + 1]) != kDigits.npos;
@@ -117,6 +117,31 @@ int32_t HHMMStrToMinutes(std::string_view text) {
 
 int32_t StrToMinutes(std::string_view text) {
     return text.empty() ? -1 : HHMMStrToMinutes(text) % kMinutesPerDay;
+}
+
+std::optional<TimeSpan> ReadTimeSpan(std::string_view text) {
+    if (!text.empty() && text.find_first_not_of(kDigits) == text.npos) {
+        const int32_t clock = StrToIntLoose(text); // "45" for "0045", but "7" is no such minute
+        const bool isTime =
+            clock <= 2400 && clock % 100 < 60 && (text.size() > 2 || clock % 15 == 0);
+        return isTime ? std::optional(TimeSpan{HHMMStrToMinutes(text), 0}) : std::nullopt;
+    }
+    const auto isPossible = [](const FirstTime& time) {
+        return !time.hours.empty() && time.minutes.size() <= 2 &&
+               StrToIntLoose(time.minutes) < 60 && StrToIntLoose(time.hours) <= 24;
+    };
+    const std::string capitals = UpperCase(text);
+    const FirstTime first(WithoutDate(capitals)), end(first.others);
+    const bool namesOther =
+        !LettersOf(first.before).empty() && HalfDayNamed(first.before) == HalfDay::None;
+    if (namesOther || !isPossible(first)) return std::nullopt;
+    const int32_t begin = HHMMStrToMinutes(text);
+    if (end.hours.empty()) return TimeSpan{begin, 0};
+    if (!isPossible(end)) return std::nullopt;
+    const bool halfIsKnown = end.Half() != HalfDay::None || first.Half() == HalfDay::None;
+    const int32_t minutes = ModCycleNonZero(end.MinutesOfDay(end.Half()) - begin,
+                                            halfIsKnown ? kMinutesPerDay : kMinutesPerDay / 2);
+    return TimeSpan{begin, minutes + (minutes % 5 == 4)};
 }
 
 std::optional<int32_t> TypedTime(std::string_view text) {

@@ -37,6 +37,16 @@ char SeparatorIn(std::string_view columnNames) {
     return found == std::string_view::npos ? ',' : columnNames[found];
 }
 
+std::string_view TakePlainCell(std::string_view& rest, char separator) {
+    const std::size_t end = std::min(rest.find(separator), rest.size());
+    std::string_view cell = rest.substr(0, end);
+    rest.remove_prefix(std::min(end + 1, rest.size()));
+    const auto isBlank = [](char c) { return static_cast<unsigned char>(c) <= ' '; };
+    while (!cell.empty() && isBlank(cell.front())) cell.remove_prefix(1);
+    while (!cell.empty() && isBlank(cell.back())) cell.remove_suffix(1);
+    return cell;
+}
+
 SpreadsheetCell TakeCell(std::string_view& rest, char separator) {
     const auto takeUntilSeparator = [&rest, separator](std::size_t from) {
         const std::size_t end = std::min(rest.find(separator, from), rest.size());
@@ -55,10 +65,10 @@ SpreadsheetCell TakeCell(std::string_view& rest, char separator) {
         } else {
             const std::string_view whole = takeUntilSeparator(at);
             const bool ends = Trim(whole.substr(at + 1)).empty();
-            return {Trim(ends ? text : whole), ends}; // "Old" Road
+            return {Trim(ends ? text : whole)}; // "Old" Road
         }
     }
-    return {Trim(takeUntilSeparator(0)), false, begins};
+    return {std::string(TakePlainCell(rest, separator)), begins};
 }
 
 std::vector<std::string> CellsOf(std::string_view line, char separator) {

@@ -17,9 +17,10 @@ char SeparatorIn(std::string_view columnNames);
 // 5'6" clearance.
 struct SpreadsheetCell {
     std::string text;
-    bool quoted = false, open = false; // open: the closing quote is missing
+    bool open = false; // the closing quote is missing
 };
 SpreadsheetCell TakeCell(std::string_view& rest, char separator);
+std::string_view TakePlainCell(std::string_view& rest, char separator); // of a line without quotes
 std::vector<std::string> CellsOf(std::string_view line, char separator);
 
 // A number with "." before its decimals, as the parsers of NumberTexts.h read it; any other text as

@@ -24,13 +24,23 @@ int DayOf(double date) { // -1 for none
     return date >= 0 && date < 3e6 ? static_cast<int>(date) : -1;
 }
 
-sDayWeek DaysOfWeek(const std::string& letters) {
-    constexpr std::string_view kLetters = "SMTWHFA";
+constexpr std::string_view kDayLetters = "SMTWHFA", // from Sunday on
+    kDayNames[] = {"SUNDAY", "MONDAY", "TUESDAY", "WEDNESDAY", "THURSDAY", "FRIDAY", "SATURDAY"};
+
+sDayWeek DaysOfWeek(const std::string& stored) {
     sDayWeek days;
-    for (const char letter : UpperCase(letters))
-        if (const std::size_t day = kLetters.find(letter); day != std::string_view::npos)
-            days += static_cast<eDayWeek>(day);
+    for (const char letter : DayLetters(stored).value_or(""))
+        days += static_cast<eDayWeek>(kDayLetters.find(letter));
     return days == sDayWeek{Sun, Mon, Tue, Wed, Thu, Fri, Sat} ? sDayWeek{} : days;
+}
+
+// The day that a word names or abbreviates; of two capitals, "SA" and "TH" are letters.
+int DayNamed(std::string_view word) {
+    if (word.size() < 2 || word == "SA" || word == "TH") return -1;
+    const auto found = std::ranges::find_if(kDayNames, [name = UpperCase(word)](auto day) {
+        return day.starts_with(name) || name == std::string(day) + "S";
+    });
+    return found == std::end(kDayNames) ? -1 : static_cast<int>(found - kDayNames);
 }
 
 } // namespace
@@ -57,6 +67,44 @@ void StoreDays(TCNetwork& net, const std::string& letters) {
     std::memcpy(net.dataDOW, &text, sizeof text);
 }
 
+std::optional<std::string> DayLetters(std::string_view typed) {
+    std::array<bool, 7> chosen{};
+    int last = -1;
+    bool range = false;
+    const auto choose = [&](int day) {
+        for (int first = range && last >= 0 ? last : day; first != day; first = (first + 1) % 7)
+            chosen[static_cast<std::size_t>(first)] = true;
+        chosen[static_cast<std::size_t>(day)] = true;
+        last = day;
+        range = false;
+    };
+    while (!typed.empty()) {
+        const auto isLetter = [](char c) { return (c | 0x20) >= 'a' && (c | 0x20) <= 'z'; };
+        const auto end = std::ranges::find_if_not(typed, isLetter);
+        const std::string_view word =
+            typed.substr(0, static_cast<std::size_t>(end - typed.begin()));
+        if (word.empty()) range = range || typed.front() == '-';
+        typed.remove_prefix(std::max<std::size_t>(word.size(), 1));
+        if (const int day = DayNamed(word); day >= 0) {
+            choose(day);
+        } else if (SameText(word, "to")) {
+            range = true;
+        } else if (!SameText(word, "and")) {
+            for (const char letter : UpperCase(word)) {
+                const std::size_t found = kDayLetters.find(letter);
+                if (found == std::string_view::npos) return std::nullopt;
+                // the second one of "MTWTF" and "SMTWTFS"
+                const bool again = chosen[found] && (letter == 'T' || letter == 'S');
+                choose(again ? (letter == 'T' ? Thu : Sat) : static_cast<int>(found));
+            }
+        }
+    }
+    std::string letters;
+    for (std::size_t day = 0; day < chosen.size(); ++day)
+        if (chosen[day]) letters += kDayLetters[day];
+    return letters;
+}
+
 DataExchange::DataExchange(TSNetwork& edited, int curI, std::string curZone)
     : net(edited), scope{.curI = curI, .curZone = std::move(curZone)} {}
 
@@ -69,14 +117,15 @@ std::string DataExchange::Refuse(const char* what, const char* why) const {
 
 TTextFilter DataExchange::CountsToRead() const {
     TTextFilter filter = scope;
-    if (net.dataTimeFrom >= 0) {
-        filter.time1 = net.dataTimeFrom;
+    if (net.dataTimeFrom >= 0 || net.dataTimeTo > 0) {
+        filter.time1 = std::max<int>(net.dataTimeFrom, 0);
         filter.time2 = net.dataTimeTo > 0 ? net.dataTimeTo : kMinutesPerDay;
         if (filter.time2 < filter.time1) filter.time2 += kMinutesPerDay;
     }
     filter.date1 = DayOf(net.dataDateFrom);
-    if (filter.date1 >= 0)
-        filter.date2 = DayOf(net.dataDateTo) >= 0 ? DayOf(net.dataDateTo) : filter.date1;
+    filter.date2 = DayOf(net.dataDateTo);
+    if (filter.date2 < 0) filter.date2 = filter.date1;
+    if (filter.date2 >= 0) filter.date1 = std::max(filter.date1, 0);
     filter.dow = DaysOfWeek(StoredDays(net));
     return filter;
 }
@@ -91,6 +140,8 @@ std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style
                             std::to_string(count) + " Records read.");
         if (!file.Trouble().empty()) messages.AddLog("Error", 0, file.Trouble());
     });
+    for (const std::string& lines : file.leftOut)
+        messages.AddLog("Warning", 0, "Left out, " + lines);
 
     NetTrans trans(net);
     for (TCNode* node : net.Nodes()) {
@@ -101,10 +152,14 @@ std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style
             messages.AddLogI("Volumes", 0, node->mNodeId, "Read Volumes, No data.");
     }
     trans.end();
-    if (records == 0) return "Read Volumes, No Intersections Read.";
+    std::string leftOut;
+    if (!file.leftOut.empty()) leftOut = " Left out, " + file.leftOut.front();
+    if (const std::size_t more = file.leftOut.size(); more > 1)
+        leftOut += " (and " + std::to_string(more - 1) + " more in the log)";
+    if (records == 0) return "Read Volumes, No Intersections Read." + leftOut;
     return "Read Volumes, " + std::to_string(file.IntCounts.size()) + " of " +
            std::to_string(net.CountIntersections()) + " Intersections Read. " +
-           std::to_string(records) + " Records.";
+           std::to_string(records) + " Records." + leftOut;
 }
 
 std::string DataExchange::WriteVolumes(const Path& path) {
@@ -128,7 +183,7 @@ std::string DataExchange::ReadTimings(const Path& path) {
         {.curI = scope.curI, .curZone = scope.curZone, .planID = UpperCase(net.dataTiming.str())});
     NetTrans trans(net);
     try {
-        file.ReadData(path, 0, -1);
+        file.ReadData(path);
     } catch (const std::exception&) {
         trans.end(); // the plans before the bad record have changed, and must be worked out
         throw;
@@ -154,7 +209,7 @@ std::string DataExchange::ReadPhasings(const Path& path) {
     TPhasingFile file(net);
     file.SetRecordNames(scope.curI, scope.curZone);
     NetTrans trans(net);
-    file.ReadData(path, 0, -1);
+    file.ReadData(path);
     trans.end();
     return Outcome("Read Phasings", file.recsDone, "No Records Read.", " Records Read.");
 }
@@ -171,7 +226,7 @@ std::string DataExchange::ReadLanes(const Path& path) {
     TLaneFile file(net, *staging);
     file.SetRecordNames(scope.curI, scope.curZone);
     NetTrans trans(net);
-    file.ReadData(path, 0, -1);
+    file.ReadData(path);
     TLaneFile::DoTempDat(net, *staging);
     TCombinedFile::RepairChangedNodes(net);
     trans.end();

@@ -10,6 +10,8 @@ CountReduction StoredReduction(const TCNetwork& net);
 void StoreReduction(TCNetwork& net, CountReduction reduction);
 std::string StoredDays(const TCNetwork& net); // letters of "SMTWHFA", from Sunday on
 void StoreDays(TCNetwork& net, const std::string& letters);
+// The letters for "Sat", "Tue-Thu", "Mon, Wed" or "MTWHF"; none for what names no days
+std::optional<std::string> DayLetters(std::string_view typed);
 
 // Reads and writes one kind of data for an intersection, a zone or the whole network. Plan name,
 // dates, times and the way of averaging are the network's own settings. A read is one step to undo;

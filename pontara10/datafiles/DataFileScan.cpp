@@ -1,6 +1,6 @@
 #include "DataFileScan.h"
 #include "PonTimingFileUnit.h"
-#include "PonVolumeFileUnit.h"
+#include <chrono>
 
 namespace {
 
@@ -13,26 +13,27 @@ int DayOfFile(const std::filesystem::path& file) {
 } // namespace
 
 bool DataFileScan::BeginTimings(TCNetwork& net, const std::filesystem::path& file) {
-    return BeginScanLists(std::make_unique<TTimingFile>(net), {{file}});
+    EndScan();
+    timings = std::make_unique<TTimingFile>(net);
+    timings->scanSink = this;
+    return BeginScanLists({{file}});
 }
 
-bool DataFileScan::BeginVolumes(TCNetwork& net, const std::filesystem::path& fileOrMask,
-                                TVolumeStyle style) {
+bool DataFileScan::BeginVolumes(const std::filesystem::path& fileOrMask, TVolumeStyle style) {
+    EndScan();
     std::deque<Waiting> files;
     for (const auto& file : style == vsCSV ? std::vector{fileOrMask} : FilesMatching(fileOrMask)) {
         const int day = style == vsByDateCSV ? DayOfFile(file) : -1;
-        if (style != vsByDateCSV || day >= 0) files.push_back({file, day});
+        const int node = style == vsTMC ? NumberFromFileName(file) : 0;
+        if (style != vsByDateCSV || day >= 0) files.push_back({file, node, day});
     }
-    return BeginScanLists(std::make_unique<TVolumeFile>(net), std::move(files));
+    return BeginScanLists(std::move(files));
 }
 
-bool DataFileScan::BeginScanLists(std::unique_ptr<TSmartTextFile> reader,
-                                  std::deque<Waiting> files) {
+bool DataFileScan::BeginScanLists(std::deque<Waiting> files) {
     for (TIntegerValuesSortedList* list : {&dateList, &timeList, &timeList2}) list->Clear();
     commentList.clear();
     bCombosDirty = true;
-    dataFile = std::move(reader);
-    dataFile->scanSink = this;
     waiting = std::move(files);
     return OpenNextFile();
 }
@@ -41,9 +42,9 @@ bool DataFileScan::OpenNextFile() {
     while (!waiting.empty()) {
         const Waiting next = std::move(waiting.front());
         waiting.pop_front();
-        if (!dataFile->OpenRead(next.file)) continue;
-        dataFile->clearHeaderVars();
-        if (next.day >= 0) AddDate(next.day);
+        if (!timings) counts = std::make_unique<CountFile>(next.node, next.day);
+        if (!(timings ? timings->OpenRead(next.file) : counts->OpenRead(next.file))) continue;
+        if (timings) timings->clearHeaderVars();
         return true;
     }
     EndScan();
@@ -51,22 +52,27 @@ bool DataFileScan::OpenNextFile() {
 }
 
 void DataFileScan::ScanStep() {
-    if (dataFile && dataFile->ScanData()) OpenNextFile();
+    if (InScan() && (timings ? timings->ScanData() : ScanCounts())) OpenNextFile();
+}
+
+bool DataFileScan::ScanCounts() {
+    using namespace std::chrono;
+    for (const auto begin = steady_clock::now();
+         !counts->Eof() && steady_clock::now() - begin <= milliseconds(100);) {
+        if (counts->ReadLine() != lkRecord || !counts->trouble.empty()) continue;
+        if (counts->day >= 0) dateList.AddIntegerValueToSortedList(counts->day, bCombosDirty);
+        if (!counts->Comment().empty()) AddComment(counts->Comment());
+        if (counts->time < 0) continue;
+        timeList.AddIntegerValueToSortedList(counts->time, bCombosDirty);
+        timeList2.AddIntegerValueToSortedList(counts->time + counts->duration, bCombosDirty);
+    }
+    return counts->Eof();
 }
 
 void DataFileScan::EndScan() {
-    dataFile.reset();
+    timings.reset();
+    counts.reset();
     waiting.clear();
-}
-
-void DataFileScan::AddDate(int day) {
-    dateList.AddIntegerValueToSortedList(day, bCombosDirty);
-}
-
-void DataFileScan::AddTime(int minutes, int duration) {
-    timeList.AddIntegerValueToSortedList(minutes, bCombosDirty);
-    timeList2.AddIntegerValueToSortedList(AddChk(minutes, duration != 0 ? duration : kQuarterHour),
-                                          bCombosDirty);
 }
 
 void DataFileScan::AddComment(const std::string& text) {

@@ -1,4 +1,5 @@
 #pragma once
+#include "CountFile.h"
 #include "DataFilePlaces.h"
 #include "IntegerValuesList.h"
 #include "PonTextDataUnit.h"
@@ -11,14 +12,12 @@ public:
     // Each ends a running scan and empties the lists; false when there is no file that opens. The
     // network outlives the scan.
     bool BeginTimings(TCNetwork& net, const std::filesystem::path& file);
-    bool BeginVolumes(TCNetwork& net, const std::filesystem::path& fileOrMask, TVolumeStyle style);
+    bool BeginVolumes(const std::filesystem::path& fileOrMask, TVolumeStyle style);
     void ScanStep(); // a tenth of a second at most; after the last line the scan has ended and its
                      // lists stand
     void EndScan();
-    bool InScan() const { return dataFile != nullptr; }
+    bool InScan() const { return timings || counts; }
 
-    void AddDate(int day) override;
-    void AddTime(int minutes, int duration) override;
     void AddComment(const std::string& text) override;
 
     TIntegerValuesSortedList dateList;
@@ -30,11 +29,13 @@ public:
 private:
     struct Waiting {
         std::filesystem::path file;
-        int day = -1; // that its name gives
+        int node = 0, day = -1; // that its name gives
     };
-    bool BeginScanLists(std::unique_ptr<TSmartTextFile> reader, std::deque<Waiting> files);
+    bool BeginScanLists(std::deque<Waiting> files);
     bool OpenNextFile();
+    bool ScanCounts();
 
-    std::unique_ptr<TSmartTextFile> dataFile;
+    std::unique_ptr<TSmartTextFile> timings; // one of the two
+    std::unique_ptr<CountFile> counts;
     std::deque<Waiting> waiting;
 };

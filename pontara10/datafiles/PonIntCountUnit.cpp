@@ -4,12 +4,6 @@
 
 namespace {
 
-template <typename Action> void ForEachMovement(Action action) {
-    for (int approach = 1; approach <= 9; ++approach)
-        for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
-            action(approach, movement);
-}
-
 // To the nearest integer, as MulDiv does, for sums that may pass 32 bits.
 int64_t Quotient(double dividend, double divisor) {
     return std::llround(dividend / divisor);
@@ -18,53 +12,46 @@ int64_t Quotient(double dividend, double divisor) {
 TMovementCounts Scaled(const TMovementCounts& figures, double factor, double divisor) {
     TMovementCounts scaled;
     ForEachMovement([&](int a, int m) {
-        scaled.Set(a, m, Quotient(double(figures.counts[a][m]) * factor, divisor));
+        scaled.Set(a, m, Quotient(double(figures.counts[a][m]) * factor, divisor),
+                   figures.quality[a][m]);
     });
     return scaled;
 }
 
+// Of a sum over several intervals: for each movement over those that count it.
+TMovementCounts Average(const TMovementCounts& sum, int times = 1) {
+    TMovementCounts average;
+    ForEachMovement([&](int a, int m) {
+        const int intervals = sum.intervals[a][m];
+        average.Set(
+            a, m, intervals > 0 ? Quotient(double(times) * double(sum.counts[a][m]), intervals) : 0,
+            intervals > 0 ? cqGood : cqNone);
+    });
+    return average;
+}
+
 } // namespace
-
-void TMovementCounts::Set(int approach, int movement, int64_t count, CountQuality given) {
-    counts[approach][movement] = count;
-    quality[approach][movement] = given;
-    total += count;
-    worst = std::max(worst, given);
-}
-
-void TMovementCounts::Add(const TMovementCounts& other) {
-    ForEachMovement([&](int a, int m) { counts[a][m] += other.counts[a][m]; });
-    total += other.total;
-    worst = std::max(worst, other.worst);
-}
 
 // ---- collecting ----
 
-TMovementCounts& TIntCount::NewInterval(int date, int time, int duration) {
-    if (date != curDate)
+void TIntCount::Add(const CountedTimes::Interval& interval) {
+    if (interval.day != curDate)
         for (Hours& ofQuality : hours) ofQuality.CloseDay();
-    if (date == curDate && time == int64_t{curTime} + kQuarterHour)
-        std::shift_right(curCounts.begin(), curCounts.end(), 1);
-    else
-        nCounts = 0;
-    curDate = date;
-    curTime = time;
-    curDuration = duration;
-    return curCounts[0] = {};
-}
+    if (interval.day != curDate || interval.time != curTime + kQuarterHour) nCounts = 0;
+    curDate = interval.day;
+    curTime = interval.time;
+    newest = (newest + 1) % 4;
+    const TMovementCounts& current = curCounts[newest] = interval.counts;
 
-void TIntCount::EndInterval() {
-    if (curDuration <= 0 || curDuration % kQuarterHour != 0) return;
-    const TMovementCounts& current = curCounts[0];
-    if (curDuration == kQuarterHour && ++nCounts >= 4) ConsiderLastFourQuarters();
-    if (curDuration == 4 * kQuarterHour && current.worst != cqBad &&
+    if (interval.duration == kQuarterHour && ++nCounts >= 4) ConsiderLastFourQuarters();
+    if (interval.duration == 4 * kQuarterHour && current.worst != cqBad &&
         hours[current.worst].cntDayPeak.total < current.total) {
         Hours& day = hours[current.worst];
         day.cntDayPeak = current;
         day.bDayPeak = true;
         day.bHavePHF = false;
     }
-    AddToSums(curDuration / kQuarterHour);
+    AddToSums(interval.duration / kQuarterHour);
 }
 
 void TIntCount::ConsiderLastFourQuarters() {
@@ -77,8 +64,10 @@ void TIntCount::ConsiderLastFourQuarters() {
     if (quality == cqBad || hours[quality].cntDayPeak.total >= total) return;
 
     Hours& day = hours[quality];
-    day.cntDayPeak = day.cntDayPHF = {};
-    for (const TMovementCounts& quarter : curCounts) day.cntDayPeak.Add(quarter);
+    TMovementCounts sum;
+    for (const TMovementCounts& quarter : curCounts) sum.Add(quarter);
+    day.cntDayPeak = Average(sum, 4);
+    day.cntDayPHF = {};
     ForEachMovement([&](int a, int m) {
         int64_t busiest = 0;
         for (const TMovementCounts& quarter : curCounts)
@@ -86,15 +75,16 @@ void TIntCount::ConsiderLastFourQuarters() {
         day.cntDayPHF.Set(a, m,
                           busiest > 0 ? Quotient(100.0 * double(day.cntDayPeak.counts[a][m]),
                                                  4.0 * double(busiest))
-                                      : 100);
+                                      : 100,
+                          day.cntDayPeak.quality[a][m]);
     });
     day.bDayPeak = day.bHavePHF = true;
 }
 
 void TIntCount::AddToSums(int quarters) {
-    const TMovementCounts& current = curCounts[0];
+    const TMovementCounts& current = curCounts[newest];
     ForEachMovement([&](int a, int m) {
-        if (current.quality[a][m] == cqBad) return;
+        if (current.quality[a][m] >= cqBad) return;
         TMovementCounts& sum = hours[current.quality[a][m]].sumAll;
         sum.counts[a][m] += current.counts[a][m];
         sum.intervals[a][m] += quarters;
@@ -122,7 +112,7 @@ void TIntCount::Hours::CloseDay() {
 
 TMovementCounts TIntCount::Hours::Peak(VolumeMethod method) const {
     if (method == vmMaximumPeak) return cntMaxPeak;
-    const TMovementCounts average = Scaled(cntPeak, 1, numPeak);
+    const TMovementCounts average = Average(cntPeak);
     if (method == vmAveragePeak || average.total == 0) return average;
     // The days' spread around their true mean: that of the rounded movements may lie beside it.
     const double mean = double(cntPeak.total) / numPeak;
@@ -198,7 +188,9 @@ void TIntCount::SetPeakHour(NodeSetter& node, VolumeMethod method) const {
     const Hours& used = hours[good ? cqGood : cqQuestionable];
     if (!hasPeak(used)) return node.Say("No peak hours");
     const TMovementCounts volumes = used.Peak(method);
-    node.ForEachGroup([&](int a, int m) { node.SetVolume(a, m, volumes.counts[a][m]); });
+    node.ForEachGroup([&](int a, int m) {
+        if (volumes.quality[a][m] != cqNone) node.SetVolume(a, m, volumes.counts[a][m]);
+    });
     if (method == vmMaximumPeak)
         node.Say(good ? "Peak hour read" : "Questionable peak hour read");
     else
@@ -210,7 +202,9 @@ void TIntCount::SetPeakHourFactors(NodeSetter& node) const {
     const bool good = hours[cqGood].numPHF > 0;
     const Hours& used = hours[good ? cqGood : cqQuestionable];
     if (used.numPHF == 0) return node.Say("No PHF data");
-    const TMovementCounts factors = Scaled(used.cntPHF, 1, used.numPHF);
-    node.ForEachGroup([&](int a, int m) { node.SetFactor(a, m, factors.counts[a][m]); });
+    const TMovementCounts factors = Average(used.cntPHF);
+    node.ForEachGroup([&](int a, int m) {
+        if (factors.quality[a][m] != cqNone) node.SetFactor(a, m, factors.counts[a][m]);
+    });
     node.Say(good ? "PHF set" : "Questionable PHF set");
 }

@@ -1,13 +1,8 @@
 #pragma once
-#include "IndexedArray.h"
-#include <cstdint>
+#include "CountedTimes.h"
 
 class TCNode;
 class TErrorCheckBase;
-
-constexpr int kQuarterHour = 15; // minutes of a count that doesn't say
-
-enum CountQuality : uint8_t { cqGood, cqQuestionable, cqBad }; // plain, with "?", with "*"
 
 // How counts become hourly volumes; the numbers are stored.
 enum VolumeMethod : uint8_t {
@@ -22,31 +17,12 @@ struct CountReduction {
     bool setPHF = false;
 };
 
-// A figure for each movement of an intersection: vehicles, or peak hour factors in percent.
-struct TMovementCounts {
-    // [approach][movement]
-    template <typename T> using ByMovement = IndexedArray<IndexedArray<T, 1, 6>, 1, 9>;
-
-    // once for each movement
-    void Set(int approach, int movement, int64_t count, CountQuality quality = cqGood);
-    void Add(const TMovementCounts& other);
-
-    ByMovement<int64_t> counts{};
-    ByMovement<CountQuality> quality{};
-    ByMovement<int32_t> intervals{}; // quarter hours that a sum holds
-    int64_t total = 0;
-    CountQuality worst = cqGood;
-};
-
-// Collects the counts of one intersection in the order of their file, and reduces them to hourly
-// volumes and peak hour factors. Bad counts reach nothing; questionable ones are kept apart and
-// serve where there are no good ones.
+// Reduces the counts of one intersection to hourly volumes and peak hour factors. They come in the
+// order of time. Bad counts reach nothing; questionable ones are kept apart and serve where there
+// are no good ones. A movement that nobody has counted keeps its volume.
 class TIntCount {
 public:
-    // Days since 30 December 1899, minutes after midnight, minutes. Between the two calls the
-    // record fills the answer.
-    TMovementCounts& NewInterval(int date, int time, int duration);
-    void EndInterval();
+    void Add(const CountedTimes::Interval& interval);
 
     void SetIntData(TCNode& node, CountReduction how, TErrorCheckBase& messages);
 
@@ -73,8 +49,9 @@ private:
     void SetPeakHour(NodeSetter& node, VolumeMethod method) const;
     void SetPeakHourFactors(NodeSetter& node) const;
 
-    IndexedArray<TMovementCounts, 0, 3> curCounts{}; // the current interval and the three before it
+    IndexedArray<TMovementCounts, 0, 3> curCounts{}; // the last four intervals
+    int newest = 0;                                  // of them
     int nCounts = 0;                                 // quarter hours in a row
-    int curDate = -1, curTime = -1, curDuration = 0;
+    int curDate = -1, curTime = -1;
     IndexedArray<Hours, cqGood, cqQuestionable> hours{};
 };

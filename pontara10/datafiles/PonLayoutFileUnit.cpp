@@ -55,7 +55,7 @@ int TLayoutFile::ReadLayout(const std::filesystem::path& file) {
     const auto read = [&](Pass pass) {
         nPass = pass;
         recsDone = 0;
-        ReadData(file, 0, -1);
+        ReadData(file);
     };
     SetFilter({.bAddInts = true});
     read(Measuring);

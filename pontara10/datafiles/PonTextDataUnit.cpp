@@ -34,58 +34,17 @@ void TSmartTextFile::SetFilter(const TTextFilter& value) {
 void TSmartTextFile::clearHeaderVars() {
     bFields = false;
     mFieldUseLevel.fill(0);
-    IntidCur = mSmartTextFileCurRecord = durationCur = 0;
-    dateCur = timeCur = -1;
+    IntidCur = mSmartTextFileCurRecord = 0;
     planIDCur.clear();
-    commentCur.clear();
 }
 
-void TSmartTextFile::ResetGroup(int node, int day) {
-    clearHeaderVars();
-    IntidCur = node;
-    dateCur = day;
+// A blank line may also stand between a table and its title.
+void TSmartTextFile::EndTable() {
+    if (bFields) clearHeaderVars();
 }
-
-namespace {
-
-constexpr char kDigits[] = "0123456789";
-
-std::string NumberAtEnd(std::string_view text) {
-    const std::string trimmed = Trim(text);
-    return trimmed.substr(trimmed.find_last_not_of(kDigits) + 1);
-}
-
-// A number, a date or a time ends with its cell, as in "Time: 07:00,60 Minute Counts", and no
-// number is cut at the length.
-std::string NumberIn(std::string_view line, std::size_t length) {
-    length = std::max(length, line.find_first_not_of(kDigits, length - 1));
-    std::string_view value = line.substr(0, length);
-    value.remove_prefix(std::min(value.find_first_not_of(" :,;\t"), value.size()));
-    return Trim(value.substr(0, value.find_first_of(",;\t")));
-}
-
-std::string ValueOf(const TTagDef& tag, std::string_view line, std::size_t found) {
-    const auto length = static_cast<std::size_t>(tag.length);
-    if (tag.bAfter) return NumberAtEnd(line.substr(0, found));
-    if (tag.mTagDefTagStr == "/") { // "03/15/2016" ends with the digits behind its second slash
-        line.remove_prefix(line.substr(0, found).find_last_not_of(kDigits) + 1);
-        const std::size_t second = line.find('/', line.find('/') + 1);
-        return std::string(line.substr(0, line.find_first_not_of(kDigits, second + 1)));
-    }
-    line.remove_prefix(found + tag.mTagDefTagStr.size());
-    const bool isText = tag.ttype == ttComment || tag.ttype == ttPlanID || tag.ttype == ttRecName;
-    return isText ? Trim(line.substr(0, length)) : NumberIn(line, length);
-}
-
-} // namespace
 
 void TSmartTextFile::ParseTagLine(const std::string& line) {
-    const std::string upper = UpperCase(line);
-    for (const TTagDef& tag : TagDefs) {
-        const std::size_t found =
-            tag.tUsed.Has(tableType) ? upper.find(tag.mTagDefTagStr) : std::string::npos;
-        if (found != std::string::npos) StoreTag(tag.ttype, ValueOf(tag, line, found));
-    }
+    for (const auto& [type, value, begins] : TagsIn(line, tableType)) StoreTag(type, value);
 }
 
 void TSmartTextFile::StoreTag(eTagType type, const std::string& value) {
@@ -93,20 +52,6 @@ void TSmartTextFile::StoreTag(eTagType type, const std::string& value) {
     case ttInt:
         IntidCur = StrToIntLoose(value);
         groupBy += grpByInt;
-        break;
-    case ttTime:
-        timeCur = HHMMStrToMinutes(value);
-        groupBy += grpByInt;
-        break;
-    case ttDate:
-        if (const int day = AnsiTextToDateInt(value); day >= 0) { // a title may hold a "/" as well
-            dateCur = day;
-            groupBy += grpByDate;
-        }
-        break;
-    case ttComment:
-        commentCur = value;
-        groupBy += grpByComment;
         break;
     case ttPlanID:
         planIDCur = value;
@@ -117,59 +62,19 @@ void TSmartTextFile::StoreTag(eTagType type, const std::string& value) {
         if (mSmartTextFileCurRecord == 0) mSmartTextFileCurRecord = -1;
         groupBy += grpByRec;
         break;
-    case ttDuration:
-        durationCur = StrToIntLoose(value);
-        groupBy += grpByDuration;
-        break;
+    case ttTime:
+    case ttDate:
+    case ttComment:
+    case ttDuration: break; // of counts alone, which CountFile reads
     }
 }
 
-namespace {
-
-eDayWeek DayOfWeek(int day) {
-    return static_cast<eDayWeek>((day % 7 + 6) % 7); // day 1 was a Sunday
-}
-bool IsWithin(int value, int first, int last) {
-    return value >= first && value <= last;
-}
-
-} // namespace
-
-bool TSmartTextFile::DayPassesFilter(int day) const {
-    return day >= 0 && (filter.date1 < 0 || IsWithin(day, filter.date1, filter.date2)) &&
-           (filter.dow.Empty() || filter.dow.Has(DayOfWeek(day)));
-}
-
-bool TSmartTextFile::MayHoldCountsOf(int day) const {
-    return DayPassesFilter(day) || (filter.time2 > kMinutesPerDay && DayPassesFilter(day - 1));
-}
-
-void TSmartTextFile::CountFromWindowsDay(int& day, int& minutes) const {
-    if (minutes < 0 || minutes >= filter.time1 || minutes + kMinutesPerDay >= filter.time2) return;
-    minutes += kMinutesPerDay;
-    if (day > 0) --day;
-}
-
-// The filter's end does not count any more, unless it is its begin as well: one moment.
-bool TSmartTextFile::TimePassesFilter(int minutes) const {
-    return filter.time1 < 0 ||
-           IsWithin(minutes, filter.time1, std::max(filter.time1, filter.time2 - 1));
-}
-
-void TSmartTextFile::UpdateGroupScope() {
+bool TSmartTextFile::GroupIsInScope() const {
     const bool otherPlan =
         !planIDCur.empty() && !filter.planID.empty() && planIDCur != filter.planID;
-    int day = dateCur, time = timeCur;
-    CountFromWindowsDay(day, time);
-    const bool otherTime = time >= 0 && !TimePassesFilter(time);
-    const bool otherDay = day > 0 && !(time >= 0 ? DayPassesFilter(day) : MayHoldCountsOf(day));
-    const bool otherDuration =
-        durationCur > 0 && filter.duration > 0 && durationCur != filter.duration;
-    const bool otherComment = !filter.comment.empty() && filter.comment != commentCur;
     const bool otherNode = IntidCur != 0 && !IsSelected(IntidCur);
     const bool otherRecord = mSmartTextFileCurRecord == -1;
-    grpInScope = !(otherPlan || otherTime || otherDay || otherDuration || otherComment ||
-                   otherNode || otherRecord);
+    return !(otherPlan || otherNode || otherRecord);
 }
 
 // ---- the current line ----
@@ -200,7 +105,7 @@ void TSmartTextFile::SetFieldInt10FA(SIM_FieldEnum field, int tenths) {
 }
 
 int TSmartTextFile::RecordNode() const {
-    return HasField(faIntID) ? GetFieldIntFA(faIntID) : IntidCur;
+    return GetFieldFA(faIntID).empty() ? IntidCur : GetFieldIntFA(faIntID);
 }
 
 int TSmartTextFile::CurrentRecord() const {
@@ -227,49 +132,30 @@ bool TSmartTextFile::VHoldsCounts() const {
 
 // ---- reading ----
 
-// `text` gets the plan or the date by which the record was judged.
-bool TSmartTextFile::RecordIsInScope(int node, std::string& text) {
+// `plan` gets the one by which the record was judged.
+bool TSmartTextFile::RecordIsInScope(int node, std::string& plan) const {
     if (!IsSelected(node)) return false;
-    if (planIDCur.empty() && !filter.planID.empty()) {
-        text = GetFieldFA(faPlanID);
-        if (text != filter.planID) return false;
-    }
-    int day = dateCur, time = timeCur;
-    if (time < 0 && filter.time1 >= 0) {
-        if (HasField(faTime))
-            time = HHMMStrToMinutes(GetFieldFA(faTime));
-        else
-            LogOnce("Time not specified");
-    }
-    const bool limitsDays = filter.date1 >= 0 || !filter.dow.Empty();
-    const bool hasOwnDay = day <= 0 && limitsDays && HasField(faDATE);
-    if (hasOwnDay) {
-        text = GetFieldFA(faDATE);
-        day = AnsiTextToDateInt(text);
-    } else if (day <= 0 && filter.date1 >= 0) {
-        LogOnce("Date not specified");
-    }
-    CountFromWindowsDay(day, time);
-    if (time >= 0 && !TimePassesFilter(time)) return false;
-    return (day <= 0 && !hasOwnDay) || DayPassesFilter(day);
+    if (!planIDCur.empty() || filter.planID.empty()) return true;
+    plan = GetFieldFA(faPlanID);
+    return plan == filter.planID;
 }
 
-void TSmartTextFile::ReadData(const std::filesystem::path& file, int node, int day) {
+void TSmartTextFile::ReadData(const std::filesystem::path& file) {
     const std::string name = FromDisplay(file.string());
     if (!OpenRead(file)) return LogData(trouble);
     const BusyHost busy(net.Host(), "");
     recsDone = 0;
     logged.clear();
-    trouble = "No line of \"" + name + "\" names the columns of a table that is known here.";
+    trouble = NoTableText();
     try {
-        ResetGroup(node, day);
+        clearHeaderVars();
         while (!Eof()) {
             switch (ReadLine()) {
-            case lkBlank: ResetGroup(node, day); break;
+            case lkBlank: EndTable(); break;
             case lkHeader:
                 bFields = true;
                 trouble.clear();
-                UpdateGroupScope();
+                grpInScope = GroupIsInScope();
                 break;
             case lkText: ParseTagLine(GetCurLine()); break;
             case lkRecord:
@@ -286,16 +172,14 @@ void TSmartTextFile::ReadData(const std::filesystem::path& file, int node, int d
                     Close();
                     return;
                 }
-                if (std::string text; RecordIsInScope(id, text)) ProcessRecord(id, text);
+                if (std::string plan; RecordIsInScope(id, plan)) ProcessRecord(id, plan);
             }
         }
         Close();
         if (!trouble.empty()) LogData(trouble);
     } catch (std::exception& error) {
         Close();
-        RaisePreparedException(error, "TSmartTextFile.ReadData (" + name + ", " +
-                                          std::to_string(node) + ", " + std::to_string(day) +
-                                          " ) ");
+        RaisePreparedException(error, "TSmartTextFile.ReadData (" + name + ") ");
     }
 }
 
@@ -349,7 +233,7 @@ bool TSmartTextFile::ScanData() {
     try {
         while (!Eof() && steady_clock::now() - begin <= milliseconds(100)) {
             switch (ReadLine()) {
-            case lkBlank: clearHeaderVars(); break;
+            case lkBlank: EndTable(); break;
             case lkHeader:
                 bFields = true;
                 VScanAddHeaders();

@@ -34,8 +34,6 @@ struct TTextFilter {
 class IScanSink {
 public:
     virtual ~IScanSink() = default;
-    virtual void AddDate(int day) = 0;
-    virtual void AddTime(int minutes, int duration) = 0;
     virtual void AddComment(const std::string& text) = 0;
 };
 
@@ -47,8 +45,7 @@ public:
     TSmartTextFile(TCNetwork& network, TTableType kind);
 
     void SetFilter(const TTextFilter& value);
-    // Where a group does not name its intersection and its day, these hold; 0 and -1 for none.
-    void ReadData(const std::filesystem::path& file, int node, int day);
+    void ReadData(const std::filesystem::path& file);
     void ReadSection(); // one table from where the file stands
     // Puts the network's records in the place of those that the filter selects. Everything else in
     // the file stays, columns and lines that nobody knows included.
@@ -79,6 +76,11 @@ public:
     virtual void VAddRecord(int /*node*/, int /*record*/) {} // sets the values and writes the line
     virtual void VGetSectionStyle() {}                       // how a new file is grouped
     virtual void VProcessReadRecord(int /*node*/, const std::string& /*text*/) {}
+    // How the file reads that is written anew, and whether the table that it has begun takes new
+    // records, and the record that it has read last makes room for one.
+    virtual std::unique_ptr<TTextFile> VOldFile() const;
+    virtual bool VTableIsInScope(const TTextFile& old);
+    virtual bool VIsRenewed(const TTextFile& old) const;
     virtual void VScanAddHeaders() {}
     virtual void VScanAddRecord() {}
 
@@ -96,15 +98,10 @@ protected:
     bool IsSelected(int node) const {
         return node >= 1 && node <= kMaxNodeId && mNodeIsSelected[static_cast<size_t>(node)];
     }
-    bool DayPassesFilter(int day) const; // -1 never does
-    bool MayHoldCountsOf(int day) const; // also where only those after midnight can pass
-    bool TimePassesFilter(int minutes) const;
-    // A count after midnight, in a window that began before it, becomes one of the day before,
-    // whose minutes go on.
-    void CountFromWindowsDay(int& day, int& minutes) const;
     // the group's record name or the line's, from 1; 0 for one that is not in use
     int CurrentRecord() const;
     void LogData(const std::string& text) const;
+    void LogOnce(const std::string& text);
 
     // Stores one value of the record. What no field can hold is left out, and the line is reported.
     template <typename Store> void TakeValue(Store store) {
@@ -122,34 +119,33 @@ protected:
     bool grpInScope = false; // of the filter
     sGroupBy groupBy;
     // Of the current group
-    int IntidCur = 0, dateCur = -1, timeCur = -1, durationCur = 0;
-    std::string planIDCur, commentCur;
+    int IntidCur = 0;
+    std::string planIDCur;
     int mSmartTextFileCurRecord = 0; // -1: its record name is not in use
 
 private:
-    void ResetGroup(int node, int day);
+    void EndTable();
     void ParseTagLine(const std::string& line);
     void StoreTag(eTagType type, const std::string& value);
-    void UpdateGroupScope();
-    bool RecordIsInScope(int node, std::string& text);
+    bool GroupIsInScope() const;
+    bool RecordIsInScope(int node, std::string& plan) const;
     int RecordNode() const; // 0 for none
     void ProcessSectionRecord();
     void ProcessRecord(int node, const std::string& text);
-    void LogOnce(const std::string& text);
     int RecordNamed(const std::string& name) const; // from 1; 0 for one that is not in use
 
     // Columns
     bool Knows(SIM_FieldEnum field) const;
     int FieldNamed(const std::string& name) const; // -1 for none that this kind of table knows
     void FlagRequiredFields();
-    void AssignColumns(const TSmartTextFile* source);
+    void AssignColumns(const TTextFile* source);
     void AddColumn(const TTextField& column);
 
     // Writing
     void BeginWriting(int node);
-    void UpdateGroups(TSmartTextFile& old, int only, sGroupBy groups);
-    void CopyHeader(const TSmartTextFile& old, bool namesDuration);
-    bool IsRenewed(int only);
+    void UpdateGroups(TTextFile& old, int only);
+    void CopyHeader(const TTextFile& old);
+    bool IsRenewed(const TTextFile& old, int only) const;
     void EndGroup(int only);
     void AddMissingGroups(int only);
 

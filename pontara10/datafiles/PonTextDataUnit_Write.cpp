@@ -1,5 +1,4 @@
 // Data files: the columns of a table, and writing.
-#include "ClockTimes.h"
 #include "CodePageText.h"
 #include "CommonExceptionsUnit.h"
 #include "PonNetworkUnit.h"
@@ -13,13 +12,12 @@ bool TSmartTextFile::Knows(SIM_FieldEnum field) const {
 }
 
 int TSmartTextFile::FieldNamed(const std::string& name) const {
-    for (int field = faComment; field <= faWeight; ++field)
-        if (SameText(MasterFields[field].name, name))
-            return Knows(static_cast<SIM_FieldEnum>(field)) ? field : -1;
-    return -1;
+    const int field = MasterFieldNamed(name);
+    return field >= 0 && Knows(static_cast<SIM_FieldEnum>(field)) ? field : -1;
 }
 
 bool TSmartTextFile::VFindFieldInfo(const std::string& name, int k) {
+    if (k == 1) mFieldUseLevel.fill(0); // also those of a title that looked like names
     const int field = FieldNamed(name);
     if (field < 0) return false;
     mFieldUseLevel[field] = k;
@@ -41,8 +39,14 @@ void TSmartTextFile::AddColumn(const TTextField& column) {
 }
 
 // The used fields in their order; columns that only the source's maker knows follow the
-// intersection's number.
-void TSmartTextFile::AssignColumns(const TSmartTextFile* source) {
+// intersection's number, and those that repeat one come last.
+void TSmartTextFile::AssignColumns(const TTextFile* source) {
+    const auto addOthers = [&](bool repeated) {
+        for (int k = 1; source && k <= source->FieldCount(); ++k)
+            if (const TTextField& column = source->Field(k);
+                !column.known && (FieldNamed(column.name) >= 0) == repeated)
+                AddColumn(column);
+    };
     ClearFieldList();
     for (int field = faComment; field <= faWeight; ++field) {
         if (mFieldUseLevel[field] != 0) {
@@ -50,10 +54,9 @@ void TSmartTextFile::AssignColumns(const TSmartTextFile* source) {
             AddColumn({std::string(known.name), 1, known.length, known.bRt, ""});
             mFieldUseLevel[field] = nFlds;
         }
-        if (field != faIntID || !source) continue;
-        for (int k = 1; k <= source->nFlds; ++k)
-            if (FieldNamed(source->flds[k].name) < 0) AddColumn(source->flds[k]);
+        if (field == faIntID) addOthers(false);
     }
+    addOthers(true);
 }
 
 // ---- writing ----
@@ -65,7 +68,8 @@ void TSmartTextFile::BeginWriting(int node) {
     groupBy = {};
     recsDone = 0;
     logged.clear();
-    ResetGroup(node, -1);
+    clearHeaderVars();
+    IntidCur = node;
 }
 
 void TSmartTextFile::AddHeader(int node, int record) {
@@ -124,12 +128,11 @@ bool TSmartTextFile::WriteData(const std::filesystem::path& file, int node, sGro
     const std::string name = FromDisplay(file.string());
     const std::string temporary =
         FromDisplay(std::filesystem::path(file).replace_extension(".~dt").string());
-    TSmartTextFile old(net, tableType);
-    old.mWriteTiming = mWriteTiming;
+    const std::unique_ptr<TTextFile> old = VOldFile();
     std::error_code problem;
     const bool exists = std::filesystem::exists(file, problem);
-    if ((exists || problem) && !old.OpenRead(file)) {
-        LogData(old.Trouble());
+    if ((exists || problem) && !old->OpenRead(file)) {
+        LogData(old->Trouble());
         return false;
     }
     if (!OpenWrite(file)) {
@@ -139,7 +142,7 @@ bool TSmartTextFile::WriteData(const std::filesystem::path& file, int node, sGro
     try {
         BeginWriting(node);
         if (exists)
-            UpdateGroups(old, node, groups);
+            UpdateGroups(*old, node);
         else
             VGetSectionStyle();
         groupBy += groups;
@@ -154,7 +157,13 @@ bool TSmartTextFile::WriteData(const std::filesystem::path& file, int node, sGro
     return false;
 }
 
-void TSmartTextFile::UpdateGroups(TSmartTextFile& old, int only, sGroupBy groups) {
+std::unique_ptr<TTextFile> TSmartTextFile::VOldFile() const {
+    auto old = std::make_unique<TSmartTextFile>(net, tableType);
+    old->mWriteTiming = mWriteTiming;
+    return old;
+}
+
+void TSmartTextFile::UpdateGroups(TTextFile& old, int only) {
     while (!old.Eof()) {
         switch (old.ReadLine()) {
         case lkText:
@@ -162,19 +171,17 @@ void TSmartTextFile::UpdateGroups(TSmartTextFile& old, int only, sGroupBy groups
             WriteString(old.GetCurLine());
             break;
         case lkSeparator: WriteString(old.GetCurLine()); break;
-        case lkHeader:
-            CopyHeader(old, groups.Has(grpByDuration) && !groupBy.Has(grpByDuration));
-            break;
+        case lkHeader: CopyHeader(old); break;
         case lkRecord:
             ClearFields();
             old.CopyFieldsTo(*this);
-            if (!grpInScope || !IsRenewed(only)) WriteLine();
+            if (!grpInScope || !IsRenewed(old, only)) WriteLine();
             break;
         case lkBlank:
             EndGroup(only);
             WriteString("");
-            old.clearHeaderVars();
-            ResetGroup(only, -1);
+            EndTable();
+            if (!bFields && only > 0) IntidCur = only;
         }
     }
     if (!bFields) return;
@@ -182,40 +189,34 @@ void TSmartTextFile::UpdateGroups(TSmartTextFile& old, int only, sGroupBy groups
     WriteString("");
 }
 
-void TSmartTextFile::CopyHeader(const TSmartTextFile& old, bool namesDuration) {
-    if (namesDuration) {
-        constexpr int kUsual = 15;
-        WriteString(std::to_string(kUsual) + " Minute Counts");
-        durationCur = kUsual;
-    }
+void TSmartTextFile::CopyHeader(const TTextFile& old) {
     bFields = true;
-    mFieldUseLevel = old.mFieldUseLevel;
+    mFieldUseLevel.fill(0);
+    for (int k = 1; k <= old.FieldCount(); ++k)
+        if (old.Field(k).known)
+            Use(static_cast<SIM_FieldEnum>(MasterFieldNamed(old.Field(k).name)));
     FlagRequiredFields();
     VAddFields(IntidCur);
     AssignColumns(&old);
     WriteHeaderLine();
-    UpdateGroupScope();
+    grpInScope = VTableIsInScope(old);
+}
+
+bool TSmartTextFile::VTableIsInScope(const TTextFile& /*old*/) {
+    return GroupIsInScope();
 }
 
 // Whether the copied record is one of those that the group gets anew.
-bool TSmartTextFile::IsRenewed(int only) {
+bool TSmartTextFile::IsRenewed(const TTextFile& old, int only) const {
     const int node = RecordNode();
-    if (node == 0) {
-        LogData("IntID not specified");
-        return false;
-    }
-    if (!IsSelected(node) || (only > 0 && node != only)) return false;
-    // What a record leaves empty is said in front of its table.
-    const std::string &plan = GetFieldFA(faPlanID), &date = GetFieldFA(faDATE),
-                      &clock = GetFieldFA(faTime);
+    if (node == 0) LogData("IntID not specified");
+    return IsSelected(node) && (only <= 0 || node == only) && VIsRenewed(old);
+}
+
+// What a record leaves empty is said in front of its table.
+bool TSmartTextFile::VIsRenewed(const TTextFile& /*old*/) const {
+    const std::string& plan = GetFieldFA(faPlanID);
     if (!filter.planID.empty() && (plan.empty() ? planIDCur : plan) != filter.planID) return false;
-    const int day = date.empty() ? dateCur : AnsiTextToDateInt(date);
-    const int time = clock.empty() ? timeCur : HHMMStrToMinutes(clock);
-    const auto isOutside = [](int value, int first, int last) {
-        return (first >= 0 && value < first) || (last >= 0 && value > last);
-    };
-    if (isOutside(day, filter.date1, filter.date2) || isOutside(time, filter.time1, filter.time2))
-        return false;
     return !HasField(faRecordName) || RecordNamed(GetFieldFA(faRecordName)) != 0;
 }
 

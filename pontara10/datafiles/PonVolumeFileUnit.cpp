@@ -1,7 +1,10 @@
 #include "PonVolumeFileUnit.h"
 #include "ClockTimes.h"
+#include "CodePageText.h"
+#include "NetworkFileFormats.h"
 #include "NumberTexts.h"
 #include "PonApproachIds.h"
+#include "PonNetworkUnit.h"
 #include "PonNodeUnit.h"
 
 namespace {
@@ -14,10 +17,11 @@ template <typename Action> void ForEachGroupOfLegs(const TCNode& node, Action ac
                 action(*group, MovementField(approach, movement));
 }
 
-CountQuality TakeFlags(std::string& count) {
-    const bool questionable = std::erase(count, '?') > 0;
-    if (std::erase(count, '*') > 0) return cqBad;
-    return questionable ? cqQuestionable : cqGood;
+eDayWeek DayOfWeek(int day) {
+    return static_cast<eDayWeek>((day % 7 + 6) % 7); // day 1 was a Sunday
+}
+bool IsWithin(int value, int first, int last) {
+    return value >= first && value <= last;
 }
 
 } // namespace
@@ -72,69 +76,100 @@ void TVolumeFile::VAddRecord(int node, int /*record*/) {
     ++recsDone;
 }
 
+std::unique_ptr<TTextFile> TVolumeFile::VOldFile() const {
+    return std::make_unique<CountFile>();
+}
+bool TVolumeFile::VTableIsInScope(const TTextFile& old) {
+    return static_cast<const CountFile&>(old).HoldsStoredHours();
+}
+bool TVolumeFile::VIsRenewed(const TTextFile& old) const {
+    const auto& count = static_cast<const CountFile&>(old);
+    return count.IsStoredHour() && count.day == filter.date1 && count.time == filter.time1;
+}
+
 // ---- reading ----
 
 int TVolumeFile::ReadFiles(const std::filesystem::path& fileOrMask, TVolumeStyle style,
                            const FileDone& done) {
     int records = 0;
-    for (const auto& file : style == vsCSV ? std::vector{fileOrMask} : FilesMatching(fileOrMask)) {
-        const int day = style == vsByDateCSV ? DateFromFileName(file) : -1;
-        const int node = style == vsTMC ? NumberFromFileName(file) : 0;
+    std::map<std::filesystem::path, LeftOutLines> lines;
+    for (const auto& path : style == vsCSV ? std::vector{fileOrMask} : FilesMatching(fileOrMask)) {
+        const int day = style == vsByDateCSV ? DateFromFileName(path) : -1;
+        const int node = style == vsTMC ? NumberFromFileName(path) : 0;
         if ((style == vsByDateCSV && !MayHoldCountsOf(day)) ||
             (style == vsTMC && !IsSelected(node)))
             continue;
+        CountFile file(node, day);
         recsDone = 0;
-        ReadData(file, node, day);
+        trouble = file.OpenRead(path) ? "" : file.Trouble();
+        if (trouble.empty()) recsDone = ReadFile(file, lines[path]);
+        if (!trouble.empty()) LogData(trouble);
         records += recsDone;
-        if (done) done(file, recsDone);
+        if (done) done(path, recsDone);
+    }
+    for (auto& [node, times] : counted) {
+        TIntCount& reduction = IntCounts[node];
+        times.ForEach([&](const CountedTimes::Interval& each) { reduction.Add(each); });
+    }
+    for (const auto& [path, found] : lines)
+        for (const std::string& text : found.Texts()) {
+            leftOut.push_back(style == vsCSV ? text : path.filename().string() + ", " + text);
+            LogData("Left out, " + leftOut.back());
+        }
+    return records;
+}
+
+int TVolumeFile::ReadFile(CountFile& file, LeftOutLines& lines) {
+    const BusyHost busy(net.Host(), "");
+    int records = 0;
+    trouble = file.NoTableText();
+    while (!file.Eof()) {
+        const int kind = file.ReadLine();
+        if (kind == lkHeader) trouble.clear();
+        if (kind == lkRecord) records += TakeRecord(file, lines);
+        if (kind == lkHeader)
+            for (const std::string& column : file.UnknownColumns())
+                lines.Add(file.LineNumber(), column);
     }
     return records;
 }
 
-int TVolumeFile::RecordDate() {
-    if (const std::string& text = GetFieldFA(faDATE); text != lastDateText) {
-        lastDate = AnsiTextToDateInt(text);
-        lastDateText = text;
+bool TVolumeFile::TakeRecord(const CountFile& file, LeftOutLines& lines) {
+    if (!file.trouble.empty()) {
+        lines.Add(file.LineNumber(), file.trouble);
+        return false;
     }
-    return lastDate;
+    if (!IsSelected(file.node)) {
+        if (!VInScope(file.node))
+            lines.Add(file.LineNumber(),
+                      "the network has no intersection " + std::to_string(file.node));
+        return false;
+    }
+    // A count after midnight, in a window that began before it, is one of the day before, whose
+    // minutes go on.
+    int day = file.day, time = file.time;
+    if (time >= 0 && time < filter.time1 && time + kMinutesPerDay < filter.time2) {
+        time += kMinutesPerDay;
+        if (day > 0) --day;
+    }
+    if (time < 0 && filter.time1 >= 0) LogOnce("Time not specified");
+    if (day < 0 && filter.date1 >= 0) LogOnce("Date not specified");
+    if ((time >= 0 && !TimePassesFilter(time)) || (day >= 0 && !DayPassesFilter(day))) return false;
+    counted[file.node].Add(file, lines, day, time);
+    return true;
 }
 
-void TVolumeFile::VProcessReadRecord(int node, const std::string& /*text*/) {
-    if (!VInScope(node)) return;
-    TakeValue([&] {
-        int date = dateCur > 0 ? dateCur : RecordDate();
-        // it would end the day of its neighbours
-        if (date < 0 && !GetFieldFA(faDATE).empty()) ThrowRangeError("date");
-        int time = timeCur >= 0 ? timeCur : HHMMStrToMinutes(GetFieldFA(faTime));
-        CountFromWindowsDay(date, time);
-        TIntCount& collector = IntCounts[node];
-        TMovementCounts& interval =
-            collector.NewInterval(date, time, durationCur != 0 ? durationCur : kQuarterHour);
-        for (int approach = 1; approach <= 9; ++approach)
-            for (int movement = LN_U_TURN; approach != kPedApproach && movement <= LN_RIGHT_TURN_2;
-                 ++movement)
-                if (std::string count = GetFieldFA(MovementField(approach, movement));
-                    !count.empty()) {
-                    const CountQuality quality = TakeFlags(count);
-                    interval.Set(approach, movement, StrToIntLoose(count), quality);
-                }
-        collector.EndInterval();
-        ++recsDone;
-    });
+bool TVolumeFile::DayPassesFilter(int day) const {
+    return day >= 0 && (filter.date1 < 0 || IsWithin(day, filter.date1, filter.date2)) &&
+           (filter.dow.Empty() || filter.dow.Has(DayOfWeek(day)));
 }
 
-// ---- scanning ----
-
-void TVolumeFile::VScanAddHeaders() {
-    if (dateCur > 0) scanSink->AddDate(dateCur);
-    if (timeCur > 0) scanSink->AddTime(timeCur, durationCur);
-    if (!commentCur.empty()) scanSink->AddComment(commentCur);
+bool TVolumeFile::MayHoldCountsOf(int day) const {
+    return DayPassesFilter(day) || (filter.time2 > kMinutesPerDay && DayPassesFilter(day - 1));
 }
 
-void TVolumeFile::VScanAddRecord() {
-    if (const int date = RecordDate(); date >= 0) scanSink->AddDate(date);
-    if (const std::string& time = GetFieldFA(faTime); !time.empty())
-        scanSink->AddTime(HHMMStrToMinutes(time), durationCur);
-    if (const std::string& comment = GetFieldFA(faComment); !comment.empty())
-        scanSink->AddComment(comment);
+// The filter's end does not count any more, unless it is its begin as well: one moment.
+bool TVolumeFile::TimePassesFilter(int minutes) const {
+    return filter.time1 < 0 ||
+           IsWithin(minutes, filter.time1, std::max(filter.time1, filter.time2 - 1));
 }

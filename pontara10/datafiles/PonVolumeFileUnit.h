@@ -22,17 +22,23 @@ public:
     void VAddFields(int node) override;
     void VAddRecord(int node, int record) override;
     void VGetSectionStyle() override;
-    void VProcessReadRecord(int node, const std::string& text) override;
-    void VScanAddHeaders() override;
-    void VScanAddRecord() override;
+    std::unique_ptr<TTextFile> VOldFile() const override;
+    bool VTableIsInScope(const TTextFile& old) override;
+    bool VIsRenewed(const TTextFile& old) const override;
 
     std::map<int, TIntCount> IntCounts; // by node, of everything that was read
+    std::vector<std::string> leftOut;   // lines of the files, and why; they are in the log as well
 
 private:
     void UseMovementsOf(const TCNode& node);
-    int RecordDate(); // of the DATE column, -1 for none
+
+    // Reading
+    int ReadFile(CountFile& file, LeftOutLines& lines);
+    bool TakeRecord(const CountFile& file, LeftOutLines& lines);
+    bool DayPassesFilter(int day) const; // -1 never does
+    bool MayHoldCountsOf(int day) const; // also where only those after midnight can pass
+    bool TimePassesFilter(int minutes) const;
 
     const TVolumeStyle volStyle;
-    std::string lastDateText; // most records have the date of the one before
-    int lastDate = -1;
+    std::map<int, CountedTimes> counted; // by node
 };

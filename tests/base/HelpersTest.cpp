@@ -105,6 +105,27 @@ TEST(Helpers, ClockTimes) {
     SetRegional(former);
 }
 
+TEST(Helpers, TheTimeOfACountMayNameItsEnd) {
+    for (const auto& [text, begin, minutes] : {std::tuple{"0715", 435, 0},
+                                               {"7:15 PM", 1155, 0},
+                                               {"45", 45, 0},
+                                               {"07:00-08:00", 420, 60},
+                                               {"07:00 - 07:14", 420, 15},
+                                               {"7:00 AM to 7:15", 420, 15},
+                                               {"11:45 AM - 12:00 PM", 705, 15},
+                                               {"1:00 - 3:00 PM", 780, 120},
+                                               {"23:45-24:00", 1425, 15},
+                                               {"2016-03-15T07:30:00", 450, 0},
+                                               {"3/15/2016 7:00", 420, 0}}) {
+        const auto span = ReadTimeSpan(text);
+        ASSERT_TRUE(span) << text;
+        EXPECT_EQ(std::pair(span->begin, span->minutes), std::pair(begin, minutes)) << text;
+    }
+    for (const char* text :
+         {"Total", "Peak Hour", "Peak 7:30 - 8:30", "PHF 0.92", "0.2916667", "7", "2575", "", "-"})
+        EXPECT_FALSE(ReadTimeSpan(text)) << text;
+}
+
 TEST(Helpers, PhaseLists) {
     int32_t phases[4];
     StrToPhaseList("2+6 F", phases);

@@ -176,6 +176,98 @@ TEST_F(Exchange, GapsAndFlaggedCountsKeepHoursFromBeingPeaks) {
                             "5: Only questionable data available for 1 movements", testing::_));
 }
 
+// Each holds 200 northbound vehicles an hour, however a firm has put it.
+TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
+    const std::string names = "DATE,TIME,INTID,NBT,EBL\n",
+                      hour = "3/15/2016,0700,5,44,\n3/15/2016,0715,5,61,\n"
+                             "3/15/2016,0730,5,52,\n3/15/2016,0745,5,43,\n";
+    const struct {
+        std::string content, leftOut;
+    } cases[] = {
+        {"60 Minute Counts\n\n" + names + "3/15/2016,0700,5,200,\n", ""},
+        {"Report Date: 12/01/2020\nStart Time: 06:45\n" + names + hour, ""},
+        {names + hour + "3/15/2016,Total,5,200,\n", "line 6: \"Total\" is no time of day"},
+        {names + hour + ",,,200,\n3/15/2016,Peak 7:00 - 8:00,5,200,\n", "line 6: no time of day"},
+        {names + hour + "\n\n3/15/2016,07:00-08:00,5,200,\n", "line 8: the same time"},
+        {names + "3/15/2016,07:00-08:00,5,200,\n", ""},
+        {names + "3/15/2016,0700,5,184,\n3/15/2016,0800,5,216,\n", ""},
+        {"15 Minute Counts\n" + names + "3/15/2016,0700,5,184,\n3/15/2016,0800,5,216,\n", ""},
+        {"DATE,TIME,INTID,NBT,NBT\n3/15/2016,0700,5,50,3\n",
+         "line 1: the column \"NBT\" stands there again"},
+        {names + hour + "\nHeavy Vehicles\n" + names + "3/15/2016,0700,5,8,\n3/15/2016,0715,5,9,\n",
+         "lines 9-10: the same time"},
+        {names + hour + "Heavy Vehicles\n60 Minute Counts\n" + names + "3/15/2016,0700,5,8,\n",
+         "line 9: the same time"},
+        {"DATE,TIME,INTID,NBT\n3/15/2016,0700,5,44\n,0715,5,61\n,0730,5,52\n,0745,5,43\n", ""},
+        {"TIME,INTID,NBT\n3/15/2016 7:00,5,90\n3/16/2016 7:00,5,10\n", ""},
+        {names + "3/15/2016,0700,5,44,\n3/15/2016,0715,5,56,\n3/15/2016,0730,5,n/a,\n",
+         "line 4: \"n/a\" is no count"},
+        {"DATE,START,INTID,NBT\n3/15/2016,0700,5,44\n3/15/2016,0715,5,56\n",
+         "line 1: the column \"START\" is not known"},
+        {names + hour + "3/15/2016,0700,99,5,\n", "line 6: the network has no intersection 99"},
+        {names + "3/15/2016,0700,5,50,\n3/15/2016,0705,5,1,\n",
+         "lines 2-3: a count of 5 minutes is not used"},
+    };
+    for (const auto& one : cases) {
+        const std::string outcome = ReadCounts(one.content, {vmAllTimes});
+        if (!one.leftOut.starts_with("lines 2-3"))
+            EXPECT_EQ(Group("NB").mLaneGroupVolume, 200) << one.content;
+        if (one.leftOut.empty())
+            EXPECT_THAT(outcome, testing::Not(HasSubstr("Left out"))) << one.content;
+        else
+            EXPECT_THAT(outcome, HasSubstr("Left out, " + one.leftOut)) << one.content;
+    }
+}
+
+TEST_F(Exchange, WhatNobodyHasCountedKeepsItsVolume) {
+    for (const VolumeMethod method : {vmAllTimes, vmMaximumPeak, vmAveragePeak, vm95thPeak}) {
+        for (const char* content : {"60 Minute Counts\nTIME,INTID,NBL,NB THRU\n700,5,17,99\n",
+                                    "60 Minute Counts\nTIME,INTID,NBL,NBT,NBR\n700,5,17,-,x\n"}) {
+            EXPECT_THAT(ReadCounts(content, {method}), HasSubstr("Left out, line "));
+            EXPECT_EQ(Group("NB").mLaneGroupVolume, 410) << content;
+            EXPECT_EQ(Group("NB", LN_LEFT_TURN).mLaneGroupVolume, 17) << content;
+        }
+    }
+    // three quarters of an hour tell the fourth
+    ReadCounts(kHeader + Day("3/15/2016", {"40,9", "n/a,7", "50,8", "45,9"}), {vmMaximumPeak});
+    EXPECT_EQ(Group("NB").mLaneGroupVolume, 180);
+    EXPECT_EQ(Group("EB", LN_LEFT_TURN).mLaneGroupVolume, 33);
+}
+
+TEST_F(Exchange, ADaysMorningAndEveningAreOneDay) {
+    const std::string evenings = "3/15/2016,1700,5,360,\n3/16/2016,1700,5,380,\n",
+                      mornings = "3/15/2016,0700,5,200,\n3/16/2016,0700,5,180,\n";
+    ReadCounts("60 Minute Counts\nDATE,TIME,INTID,NBT,EBL\n" + mornings + ",,,,\n" + evenings,
+               {vmAveragePeak});
+    EXPECT_EQ(Group("NB").mLaneGroupVolume, 370);
+    EXPECT_THAT(messages, Contains("5: 2 peak hours analyzed"));
+}
+
+TEST_F(Exchange, DaysAreUnderstoodAsPeopleWriteThem) {
+    for (const auto& [typed, letters] : {std::pair{"Sat", "A"},
+                                         {"Tue-Thu", "TWH"},
+                                         {"Mon, Wed & Fri", "MWF"},
+                                         {"fri to mon", "SMFA"},
+                                         {"M-F", "MTWHF"},
+                                         {"MTWTF", "MTWHF"},
+                                         {"SMTWTFS", "SMTWHFA"},
+                                         {"Thursdays", "H"},
+                                         {"Sa", "A"},
+                                         {"SA", "SA"},
+                                         {"mtwhf", "MTWHF"},
+                                         {"", ""}})
+        EXPECT_EQ(DayLetters(typed), letters) << typed;
+    EXPECT_FALSE(DayLetters("holidays"));
+
+    StoreDays(net, "Sat"); // as earlier versions stored it
+    ReadCounts(threeDays, {vmMaximumPeak});
+    EXPECT_EQ(Group("NB").mLaneGroupVolume, 205);
+    StoreDays(net, "");
+    net.dataDateTo = kTuesday; // no first date: all that came before as well
+    ReadCounts(threeDays, {vmMaximumPeak});
+    EXPECT_EQ(Group("NB").mLaneGroupVolume, 420);
+}
+
 TEST_F(Exchange, ASpreadsheetsFileIsReadAndABadLineCostsNothingElse) {
     const std::string saved =
         "\xEF\xBB\xBFTurning Movement Count,,,,\r60 Minute Counts,,,,\rDATE,TIME,INTID,NBT,EBL\r"
@@ -184,8 +276,8 @@ TEST_F(Exchange, ASpreadsheetsFileIsReadAndABadLineCostsNothingElse) {
     EXPECT_THAT(ReadCounts(saved, {vmMaximumPeak}), HasSubstr(" 1 Records."));
     EXPECT_EQ(Group("NB").mLaneGroupVolume, 1204);
     EXPECT_EQ(Group("EB", LN_LEFT_TURN).mLaneGroupVolume, 32000);
-    EXPECT_THAT(host.log, Contains(HasSubstr("IntID not specified in line 4")));
-    EXPECT_THAT(host.log, Contains(HasSubstr("Line 5 ")));
+    EXPECT_THAT(host.log, Contains(HasSubstr("line 4: IntID not specified")));
+    EXPECT_THAT(host.log, Contains(HasSubstr("line 5: \"3/45/2016\" is no date")));
 }
 
 // As spreadsheets of other regions save them: the 12th of May, 7 o'clock.
@@ -255,7 +347,7 @@ TEST_F(Exchange, ATitleOfSeveralCellsSaysWhenCountsWereMade) {
     for (const auto& one : cases) {
         PutFile(file, one.title + std::string("\nIntID: 5,15\nNBT,EBL\n120,30\n"));
         DataFileScan scan;
-        for (scan.BeginVolumes(net, file, vsCSV); scan.InScan();) scan.ScanStep();
+        for (scan.BeginVolumes(file, vsCSV); scan.InScan();) scan.ScanStep();
         EXPECT_THAT(std::vector(scan.dateList.begin(), scan.dateList.end()), ElementsAre(kTuesday))
             << one.title;
         EXPECT_THAT(std::vector(scan.timeList.begin(), scan.timeList.end()), ElementsAre(one.from))
@@ -290,7 +382,7 @@ TEST_F(Exchange, FilesOfEachIntersectionAreFoundAndScanned) {
     EXPECT_EQ(Group("NB").mLaneGroupVolume, 320);
 
     DataFileScan scan;
-    for (scan.BeginVolumes(net, mask, vsTMC); scan.InScan();) scan.ScanStep();
+    for (scan.BeginVolumes(mask, vsTMC); scan.InScan();) scan.ScanStep();
     EXPECT_EQ(std::vector(scan.dateList.begin(), scan.dateList.end()),
               (std::vector{kTuesday, kTuesday + 1}));
     EXPECT_EQ(std::vector(scan.timeList2.begin(), scan.timeList2.end()), (std::vector{450, 495}));
@@ -334,6 +426,32 @@ TEST_F(Exchange, WrittenVolumesReplaceThoseOfATableWithOneTime) {
         all.WriteVolumes(file);
         ReadCounts(FileContent(file), {vmAllTimes});
         EXPECT_EQ(Group("NB").mLaneGroupVolume, 410) << FileContent(file);
+    }
+}
+
+// Whatever stands in the file, reading it gives what was written last.
+TEST_F(Exchange, WrittenVolumesAreReadAgain) {
+    net.dataDate = kTuesday;
+    net.dataTime = 7 * 60;
+    const std::string names = "DATE,TIME,INTID,NBT\n", hours = "3/15/2016,0700,5,50\n"
+                                                               "3/15/2016,0800,5,70\n";
+    for (const std::string& content :
+         {"60 Minute Counts\n\n" + names + hours, names + hours,
+          "City of Springfield\n\n" + names + hours,
+          names + "3/15/2016,0700,5,50\n3/15/2016,0715,5,50\n3/15/2016,0730,5,50\n",
+          std::string("Report Date: 1/2/2020\n15 Minute "
+                      "Counts\nINTID,DATE,TIME,NBT,NBT\n5,3/15/2016,0700,50,1\n\n"
+                      "5,3/15/2016,0715,50,1\n")}) {
+        PutFile(file, content);
+        for (const int volume : {961, 68}) {
+            Group("NB").SetData(volume, itVolume);
+            all.WriteVolumes(file);
+            Group("NB").SetData(1, itVolume);
+            net.dataTimeFrom = 420;
+            net.dataTimeTo = 480;
+            ReadCounts(FileContent(file), {vmAllTimes});
+            EXPECT_EQ(Group("NB").mLaneGroupVolume, volume) << FileContent(file);
+        }
     }
 }
 

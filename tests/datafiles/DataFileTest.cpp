@@ -132,7 +132,7 @@ TEST(DataFile, RenewsItsOwnRecordsAndKeepsTheOthers) {
 
     SplitFile file(net);
     file.SetFilter(evening);
-    file.ReadData(folder / "timing.csv", 0, -1);
+    file.ReadData(folder / "timing.csv");
     EXPECT_THAT(file.read, ElementsAre("PM1:101", "PM2:102"));
 
     // A file that is there and can't be read is no new one.

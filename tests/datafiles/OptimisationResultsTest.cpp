@@ -116,7 +116,7 @@ void ReadPlan(TCNetwork& net, const std::filesystem::path& file, const std::stri
     TTextFilter filter;
     filter.planID = plan;
     timings.SetFilter(filter);
-    timings.ReadData(file, 0, -1);
+    timings.ReadData(file);
 }
 
 TEST_F(OptimisationResults, TimingPlansComeBackByTheirId) {

@@ -291,7 +291,7 @@ void TDataAcc::StartScan() {
     StopScan();
     if (shownPage > Timing) return;
     if (shownPage == Timing ? scan.BeginTimings(*net, ChosenPath())
-                            : scan.BeginVolumes(*net, ChosenPath(), volStyle))
+                            : scan.BeginVolumes(ChosenPath(), volStyle))
         idle.start(0);
     ContinueScan();
 }

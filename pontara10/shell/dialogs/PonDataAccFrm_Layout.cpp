@@ -71,6 +71,11 @@ std::optional<QString> PlainDate(const QString& typed) { // in the region's form
     return typed.isEmpty() ? std::optional(typed) : std::nullopt;
 }
 
+std::optional<QString> PlainDays(const QString& typed) {
+    const auto letters = DayLetters(StoredText(typed));
+    return letters ? std::optional(ShownText(*letters)) : std::nullopt;
+}
+
 } // namespace
 
 TDataAcc::TDataAcc(QWidget* owner)
@@ -88,8 +93,10 @@ TDataAcc::TDataAcc(QWidget* owner)
     KeepTimeIn(*TimeTo->lineEdit(), MinutesToHHMMStr, TypedEndTime);
     for (const QComboBox* date : {DateFrom, DateTo, DateWr})
         KeepReadable(*date->lineEdit(), PlainDate);
+    KeepReadable(*DayofWeekCmb->lineEdit(), PlainDays);
 
     Panel1->setTextFormat(Qt::PlainText);
+    Panel1->setWordWrap(true);
     Panel1->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     auto* bottom = new QHBoxLayout;
     bottom->addWidget(Panel1, 1);
@@ -173,7 +180,7 @@ QGroupBox* TDataAcc::LimitsGroup() {
              "To:", TimeTo = Offer("Counts that start before this time", kLongestTime));
     AddField(*grid, 1, 0, "Date From:", DateFrom = Offer("Empty for all dates", kLongestDate));
     AddField(*grid, 1, 1, "To:", DateTo = Offer("Empty for that one day", kLongestDate));
-    DayofWeekCmb = Offer("S = Sunday, H = Thursday, A = Saturday", 7,
+    DayofWeekCmb = Offer("As Tue-Thu; S = Sunday, H = Thursday, A = Saturday", 40,
                          {"MTWHF", "SA", "SMTWHFA", "MTWH", "S", "M", "T", "W", "H", "F", "A"});
     AddField(*grid, 2, 0, "Days Of Week:", DayofWeekCmb);
     return group;

@@ -24,7 +24,7 @@ void TDataAcc::TimeRead(const TInterval& interval, const SimDataSettings& settin
     TTimingFile file(net);
     file.SetFilter(
         {.planID = UpperCase(interval.PlanID.empty() ? settings.defPlanID : interval.PlanID)});
-    file.ReadData(DataFilePath(net, settings.dataTimeFile), 0, 0);
+    file.ReadData(DataFilePath(net, settings.dataTimeFile));
 
     const int all = static_cast<int>(plans.size());
     const int read =
@@ -84,7 +84,7 @@ void TDataAcc::StartScan(IDataScanWindow& window) {
 void TDataAcc::StartVolumeScan() {
     scanStat = scVolReady;
     const SimDataSettings chosen = scanWindow->ChosenData();
-    if (!chosen.bVolData || !BeginVolumes(net, DataFilePath(net, chosen.dataFile), chosen.volStyle))
+    if (!chosen.bVolData || !BeginVolumes(DataFilePath(net, chosen.dataFile), chosen.volStyle))
         return StopScan();
     scanStat = chosen.volStyle == vsCSV ? scVolScan : scVolMulti;
     ContinueScan();

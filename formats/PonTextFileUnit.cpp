@@ -6,6 +6,7 @@
 #include "SafeFileWriter.h"
 #include "SpreadsheetCells.h"
 #include <algorithm>
+#include <bitset>
 #include <fstream>
 
 namespace fs = std::filesystem;
@@ -103,6 +104,11 @@ bool TTextFile::OpenRead(const fs::path& name) {
     return true;
 }
 
+std::string TTextFile::NoTableText() const {
+    return "No line of \"" + FromDisplay(filename.string()) +
+           "\" names the columns of a table that is known here.";
+}
+
 bool TTextFile::Open(const fs::path& finalName, bool append) {
     Close();
     filename = finalName;
@@ -191,18 +197,35 @@ int TTextFile::ReadLine() {
         posStat = psHeader;
         return lkBlank;
     }
-    if (posStat == psHeader) return bCSV ? ReadCSVHeader() : ReadFixedHeader();
+    if (posStat == psHeader) {
+        if (ReadColumnNames()) return lkHeader;
+        if (!VGoesOn()) return ReadText();
+        posStat = psData;
+    }
     return curLine.starts_with("=====") ? lkSeparator : ReadRecord();
 }
 
-int TTextFile::ReadCSVHeader() {
-    for (const char separator : {';', '\t', ','}) {
-        strm->separator = separator;
-        if (TakeColumnNames() < 2) continue;
+bool TTextFile::ReadColumnNames() {
+    const auto columns = flds;
+    const int count = nFlds;
+    const char separator = strm->separator;
+    for (const char candidate : std::string_view(bCSV ? ";\t," : ",")) {
+        strm->separator = candidate;
+        nFlds = 0;
+        bCSV ? TakeCells() : TakeWords();
+        if (!VNamesTable()) continue;
         posStat = psData;
-        return lkHeader;
+        return true;
     }
-    return ReadText();
+    flds = columns;
+    nFlds = count;
+    strm->separator = separator;
+    return false;
+}
+
+bool TTextFile::VNamesTable() const {
+    return std::count_if(flds.begin(), flds.begin() + nFlds, std::mem_fn(&TTextField::known)) >=
+           (bCSV ? 2 : 3);
 }
 
 int TTextFile::ReadText() {
@@ -218,24 +241,18 @@ int TTextFile::ReadText() {
     return lkText;
 }
 
-int TTextFile::TakeColumnNames() { // answers how many are known
+void TTextFile::TakeCells() {
     std::string_view rest = curLine;
-    int known = 0;
-    nFlds = 0;
     while (!rest.empty() && nFlds < kMostFields) {
-        const SpreadsheetCell cell = TakeCell(rest, strm->separator);
         TTextField& field = flds[++nFlds];
-        field.name = cell.quoted ? cell.text : UpperCase(cell.text);
+        field.name = UpperCase(TakeCell(rest, strm->separator).text);
         field.curData.clear();
-        field.known = VFindFieldInfo(field.name, nFlds);
-        known += field.known;
+        field.known = FindField(field.name) == nFlds && VFindFieldInfo(field.name, nFlds);
     }
-    return known;
 }
 
-int TTextFile::ReadFixedHeader() {
-    int known = 0, next = 1;
-    nFlds = 0;
+void TTextFile::TakeWords() {
+    int next = 1;
     for (std::size_t end = 0; nFlds < kMostFields;) {
         const std::size_t begin = curLine.find_first_not_of(' ', end);
         if (begin == std::string::npos) break;
@@ -243,16 +260,12 @@ int TTextFile::ReadFixedHeader() {
         TTextField& field = flds[++nFlds];
         field = {UpperCase(std::string_view(curLine).substr(begin, end - begin)), 1,
                  static_cast<int>(end - begin), true, ""};
-        field.known = VFindFieldInfo(field.name, nFlds);
-        known += field.known;
+        field.known = FindField(field.name) == nFlds && VFindFieldInfo(field.name, nFlds);
         // A number ends below its name's end, a text begins below its begin.
         field.start = field.bRightAlign ? next : static_cast<int>(begin) + 1;
         if (field.bRightAlign) field.length = static_cast<int>(end) + 1 - next;
         next = field.start + field.length;
     }
-    if (known < 3) return ReadText();
-    posStat = psData;
-    return lkHeader;
 }
 
 namespace {
@@ -269,11 +282,14 @@ void PutMonthFirst(std::string& date) {
 
 int TTextFile::ReadRecord() {
     std::string_view rest = curLine;
+    const bool hasQuotes = rest.find('"') != std::string_view::npos;
     bool filled = false;
     for (int k = 1; k <= nFlds; ++k) {
         TTextField& field = flds[k];
-        if (bCSV) {
-            field.curData = rest.empty() ? "" : TakeCell(rest, strm->separator).text;
+        if (bCSV && hasQuotes) {
+            field.curData = TakeCell(rest, strm->separator).text;
+        } else if (bCSV) {
+            field.curData = TakePlainCell(rest, strm->separator);
         } else {
             const auto start = std::min(static_cast<std::size_t>(field.start - 1), curLine.size());
             field.curData = Trim(std::string_view(curLine).substr(
@@ -314,9 +330,15 @@ int TTextFile::FindField(std::string_view name) const {
 }
 
 void TTextFile::CopyFieldsTo(TTextFile& other) const {
+    std::bitset<kMostFields + 1> taken;
     for (int k = 1; k <= nFlds; ++k)
-        if (const int there = other.FindField(flds[k].name); there > 0)
+        for (int there = 1; there <= other.nFlds; ++there) {
+            if (taken[static_cast<std::size_t>(there)] || other.flds[there].name != flds[k].name)
+                continue;
             other.flds[there].curData = flds[k].curData;
+            taken.set(static_cast<std::size_t>(there));
+            break;
+        }
 }
 
 void TTextFile::ClearFields() {

@@ -1,4 +1,5 @@
 #include "DataFields.h"
+#include "CodePageText.h"
 #include "Dates.h"
 #include "NumberTexts.h"
 #include <cmath>
@@ -36,6 +37,58 @@ const IndexedArray<TTagDef, 1, 10> TagDefs{{{
     {"DURATION:", ttDuration, ttVolume, false, 5},
     {" MINUTE", ttDuration, ttVolume, true, 5},
 }}};
+
+namespace {
+
+constexpr char kDigits[] = "0123456789";
+
+std::string NumberAtEnd(std::string_view text) {
+    const std::string trimmed = Trim(text);
+    return trimmed.substr(trimmed.find_last_not_of(kDigits) + 1);
+}
+
+// A number, a date or a time ends with its cell, as in "Time: 07:00,60 Minute Counts", and no
+// number is cut at the length.
+std::string NumberIn(std::string_view line, std::size_t length) {
+    length = std::max(length, line.find_first_not_of(kDigits, length - 1));
+    std::string_view value = line.substr(0, length);
+    value.remove_prefix(std::min(value.find_first_not_of(" :,;\t"), value.size()));
+    return Trim(value.substr(0, value.find_first_of(",;\t")));
+}
+
+std::string ValueOf(const TTagDef& tag, std::string_view line, std::size_t found) {
+    const auto length = static_cast<std::size_t>(tag.length);
+    if (tag.bAfter) return NumberAtEnd(line.substr(0, found));
+    if (tag.mTagDefTagStr == "/") { // "03/15/2016" ends with the digits behind its second slash
+        line.remove_prefix(line.substr(0, found).find_last_not_of(kDigits) + 1);
+        const std::size_t second = line.find('/', line.find('/') + 1);
+        return std::string(line.substr(0, line.find_first_not_of(kDigits, second + 1)));
+    }
+    line.remove_prefix(found + tag.mTagDefTagStr.size());
+    const bool isText = tag.ttype == ttComment || tag.ttype == ttPlanID || tag.ttype == ttRecName;
+    return isText ? Trim(line.substr(0, length)) : NumberIn(line, length);
+}
+
+} // namespace
+
+std::vector<TitleTag> TagsIn(const std::string& line, TTableType kind) {
+    const std::string upper = UpperCase(line);
+    std::vector<TitleTag> tags;
+    for (const TTagDef& tag : TagDefs) {
+        const std::size_t found =
+            tag.tUsed.Has(kind) ? upper.find(tag.mTagDefTagStr) : std::string::npos;
+        if (found == std::string::npos) continue;
+        const std::string value = ValueOf(tag, line, found);
+        tags.push_back({tag.ttype, value, found == (tag.bAfter ? value.size() : 0)});
+    }
+    return tags;
+}
+
+int MasterFieldNamed(std::string_view name) {
+    for (int field = faComment; field <= faWeight; ++field)
+        if (SameText(MasterFields[field].name, name)) return field;
+    return -1;
+}
 
 namespace {
 

@@ -26,7 +26,7 @@ struct TTextField {
     int start = 1, length = 0; // characters, in files of fixed columns
     bool bRightAlign = true;
     std::string curData; // on the current line
-    bool known = false;  // to this kind of table
+    bool known = false;  // to this kind of table; a name that stands there twice counts once
 };
 
 // A text file of tables: a line that names the columns, then the records, until a blank line. Files
@@ -48,6 +48,7 @@ public:
     bool OpenRead(const std::filesystem::path& name);
     // Why the last file that was to be read gave nothing, for its user; empty if it did.
     const std::string& Trouble() const { return trouble; }
+    std::string NoTableText() const; // of a file whose columns nobody knows
     // The layout is that of the final name, under which the file appears when it is closed.
     bool OpenWrite(const std::filesystem::path& finalName) { return Open(finalName, false); }
     bool OpenAppend(const std::filesystem::path& finalName) { return Open(finalName, true); }
@@ -56,10 +57,12 @@ public:
     void AdoptFile(const TTextFile& other);
     bool Eof() const;
 
-    int ReadLine(); // an eLineKind
+    virtual int ReadLine(); // an eLineKind
     const std::string& GetCurLine() const { return curLine; }
     int LineNumber() const; // of the line last read
 
+    int FieldCount() const { return nFlds; }
+    const TTextField& Field(int k) const { return flds[k]; }
     int FindField(std::string_view name) const; // 0 for none
     const std::string& GetFieldData(int k) const { return flds[k].curData; }
     void CopyFieldsTo(TTextFile& other) const;
@@ -73,6 +76,10 @@ public:
 
     // Whether the name is a column of this kind of table; it may set the column's width and side.
     virtual bool VFindFieldInfo(const std::string& name, int k);
+    // Whether the names that have just been found are those of a table of this kind.
+    virtual bool VNamesTable() const;
+    // Whether the line, which names no columns, is another record of the table above it.
+    virtual bool VGoesOn() { return false; }
     // Whether the current line holds counts, or stands in front of a table of counts.
     virtual bool VHoldsCounts() const { return false; }
     virtual std::string sectionName() const { return "[Other]"; }
@@ -96,14 +103,16 @@ protected:
     std::shared_ptr<Stream> strm; // shared with the sections of a file
     int nFlds = 0;
 
+    // Takes the line's names as columns, or leaves the columns as they are.
+    bool ReadColumnNames();
+    int ReadRecord();
+
 private:
     bool Open(const std::filesystem::path& finalName, bool append);
     std::string ReadRawLine();
-    int ReadCSVHeader();
-    int TakeColumnNames();
+    void TakeCells();
+    void TakeWords();
     int ReadText();
-    int ReadFixedHeader();
-    int ReadRecord();
     void MakePlain();
     void WriteFields(std::string TTextField::*text);
 };

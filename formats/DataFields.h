@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // The columns and tag lines that data files know. Files find columns by their names, so a name
 // never changes.
@@ -136,6 +137,14 @@ struct TTagDef {
     int length;  // of the value
 };
 extern const IndexedArray<TTagDef, 1, 10> TagDefs;
+struct TitleTag {
+    eTagType type;
+    std::string value;
+    bool begins; // the line begins with it
+};
+std::vector<TitleTag> TagsIn(const std::string& line, TTableType kind);
+
+int MasterFieldNamed(std::string_view name); // -1 for none
 
 // The column of a phase, a movement, a leg. Legs are named by where their traffic goes: that of the
 // north leg is southbound.

@@ -1,0 +1,277 @@
+#include "CountFile.h"
+#include "CodePageText.h"
+#include "Dates.h"
+#include "NumberTexts.h"
+#include "PonApproachIds.h"
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+namespace {
+
+constexpr int kHour = 60;
+
+std::string Quoted(const std::string& text) {
+    return "\"" + text + "\"";
+}
+
+bool IsMovement(const TTextField& column) {
+    return column.known && MasterFieldNamed(column.name) > faIntID;
+}
+
+} // namespace
+
+std::vector<std::string> LeftOutLines::Texts() const {
+    std::vector<std::pair<int, std::string>> found; // by the first line
+    for (const auto& [reason, numbers] : lines) {
+        std::string text;
+        for (auto line = numbers.begin(); line != numbers.end();) {
+            const int first = *line;
+            int last = first;
+            while (++line != numbers.end() && *line == last + 1) ++last;
+            text += (text.empty() ? "" : ", ") + std::to_string(first);
+            if (last > first) text += "-" + std::to_string(last);
+        }
+        found.emplace_back(*numbers.begin(),
+                           (numbers.size() > 1 ? "lines " : "line ") + text + ": " + reason);
+    }
+    std::ranges::sort(found);
+    std::vector<std::string> texts;
+    for (const auto& [first, text] : found) texts.push_back(text);
+    return texts;
+}
+
+// ---- lines ----
+
+CountFile::CountFile(int nodeOfName, int dayOfName)
+    : ofName{.node = nodeOfName, .day = dayOfName}, titles(ofName) {}
+
+int CountFile::ReadLine() {
+    // Below one table may stand the names of the next.
+    if (posStat == psData && !Eof()) {
+        const char next = strm->content[strm->position + (strm->content[strm->position] == '"')];
+        if ((next | 0x20) >= 'a' && (next | 0x20) <= 'z') posStat = psHeader;
+    }
+    const int kind = TTextFile::ReadLine();
+    if (kind == lkText) TakeTitle();
+    if (kind == lkHeader) TakeColumns();
+    if (kind == lkRecord) TakeRecord();
+    return kind;
+}
+
+bool CountFile::VFindFieldInfo(const std::string& name, int k) {
+    int field = MasterFieldNamed(name);
+    if (field < 0 && name.size() > 3 && name[2] == 'B') // "NEBL" is "NEL"
+        field = MasterFieldNamed(std::string(name).erase(2, 1));
+    if (field < 0 || !MasterFields[field].tUsed.Has(ttVolume)) return false;
+    flds[k].name = MasterFields[field].name;
+    flds[k].length = MasterFields[field].length;
+    flds[k].bRightAlign = MasterFields[field].bRt;
+    return true;
+}
+
+bool CountFile::VNamesTable() const {
+    return TTextFile::VNamesTable() && std::any_of(flds.begin(), flds.begin() + nFlds, IsMovement);
+}
+
+// Everything but a title; rows of a fixed width hold parts of titles as well.
+bool CountFile::VGoesOn() {
+    if (nFlds == 0 || ReadRecord() != lkRecord) return false;
+    TakeRecord();
+    return std::ranges::any_of(*movements,
+                               [this](const Column& column) {
+                                   return column.number > 0 &&
+                                          !flds[column.number].curData.empty() &&
+                                          CountIn(column).quality != cqNone;
+                               }) &&
+           (bCSV || trouble.empty());
+}
+
+// ---- titles ----
+
+void CountFile::TakeTitle() {
+    const std::vector<TitleTag> tags = TagsIn(GetCurLine(), ttVolume);
+    const bool isOwn =
+        GetCurLine() == "Turning Movement Count" || std::ranges::any_of(tags, &TitleTag::begins);
+    if (!nextTitles) nextTitles = ofName;
+    for (Titles* each : {&titles, &*nextTitles}) {
+        each->areOwn = each->areOwn && isOwn;
+        for (const auto& [type, value, begins] : tags) each->Take(type, value);
+    }
+    if (titles.duration > 0) tableDuration = titles.duration;
+}
+
+void CountFile::Titles::Take(eTagType type, const std::string& value) {
+    const auto span = type == ttTime ? ReadTimeSpan(value) : std::nullopt;
+    const int found = type == ttDate ? AnsiTextToDateInt(value) : -1; // a title may hold a "/"
+    if (type == ttInt) node = StrToIntLoose(value);
+    if (type == ttDuration) duration = StrToIntLoose(value);
+    if (type == ttComment) comment = value;
+    if (span) time = span->begin;
+    if (found >= 0) day = found;
+}
+
+// ---- columns ----
+
+void CountFile::TakeColumns() {
+    if (nextTitles) titles = *std::exchange(nextTitles, std::nullopt);
+    columnOf.fill(0);
+    auto found = std::make_shared<Columns>();
+    std::set<char> begins; // of names that are not known
+    for (int k = 1; k <= nFlds; ++k) {
+        const int field = MasterFieldNamed(flds[k].name);
+        if (flds[k].known && columnOf.Holds(field)) columnOf[field] = k;
+        if (!flds[k].known && !flds[k].name.empty() && !Repeats(k))
+            begins.insert(flds[k].name.front());
+    }
+    ForEachMovement([&](int approach, int movement) {
+        if (approach == kPedApproach) return;
+        const std::string_view name = MasterFields[MovementField(approach, movement)].name;
+        const int k = FindField(name);
+        if (k > 0 || begins.contains(name.front())) found->push_back({k, approach, movement});
+    });
+    movements = std::move(found);
+
+    const int said = titles.duration, step = ShortestStep();
+    const bool isUsual = step < kQuarterHour || step == 2 * kQuarterHour || step == kHour;
+    tableDuration = said > 0 ? said : kQuarterHour;
+    if (said == 0 ? isUsual : said == kQuarterHour && step == kHour) tableDuration = step;
+}
+
+// Between the times of one day in the table that begins here; reads ahead.
+int CountFile::ShortestStep() {
+    const auto columns = flds;
+    const std::string line = curLine;
+    const int count = nFlds, number = strm->line;
+    const std::size_t position = strm->position;
+    const char separator = strm->separator;
+    tableDuration = kQuarterHour;
+    const auto restart = [this] {
+        dayAbove = -1;
+        timeAbove = false;
+    };
+    restart();
+
+    std::map<std::pair<int, int>, int> times; // the last one of a node and day
+    int shortest = kMinutesPerDay;
+    while (!Eof() && shortest > kQuarterHour) {
+        const int kind = TTextFile::ReadLine();
+        if (kind == lkHeader || kind == lkText) break;
+        if (kind == lkRecord) TakeRecord();
+        if (kind != lkRecord || !trouble.empty()) continue;
+        const auto [last, isFirst] = times.try_emplace({node, day}, time);
+        if (!isFirst && time > last->second) shortest = std::min(shortest, time - last->second);
+        last->second = time;
+    }
+
+    flds = columns;
+    nFlds = count;
+    curLine = line;
+    strm->line = number;
+    strm->position = position;
+    strm->separator = separator;
+    posStat = psData;
+    restart();
+    return shortest;
+}
+
+bool CountFile::Repeats(int k) const {
+    return FindField(flds[k].name) < k;
+}
+
+std::vector<std::string> CountFile::UnknownColumns() const {
+    std::vector<std::string> unknown;
+    for (int k = 1; k <= nFlds; ++k)
+        if (!flds[k].known && !flds[k].name.empty())
+            unknown.push_back("the column " + Quoted(flds[k].name) +
+                              (Repeats(k) ? " stands there again" : " is not known"));
+    return unknown;
+}
+
+// ---- records ----
+
+const std::string& CountFile::Cell(SIM_FieldEnum field) const {
+    static const std::string none;
+    return columnOf[field] > 0 ? flds[columnOf[field]].curData : none;
+}
+
+void CountFile::TakeRecord() {
+    const std::string &date = Cell(faDATE), &clock = Cell(faTime);
+    trouble.clear();
+    TakeTime(columnOf[faTime] == 0 && date.find(':') != std::string::npos ? date : clock);
+    if (trouble.empty()) TakeDay(date, clock);
+    node = NodeOfRecord();
+    if (trouble.empty() && node == 0) trouble = "IntID not specified";
+    if (trouble.empty() && duration % kQuarterHour != 0)
+        trouble = "a count of " + std::to_string(duration) + " minutes is not used";
+}
+
+const std::string& CountFile::Comment() const {
+    return Cell(faComment).empty() ? titles.comment : Cell(faComment);
+}
+
+int CountFile::NodeOfRecord() const {
+    const std::string& text = Cell(faIntID);
+    if (text.empty()) return titles.node;
+    const std::size_t end = text.find_first_not_of("0123456789");
+    return end == std::string::npos || text[end] == ' ' ? StrToIntLoose(text) : 0;
+}
+
+// Spreadsheets name a day once, in the first of its rows, and may put it in front of the time.
+void CountFile::TakeDay(const std::string& date, const std::string& clock) {
+    const bool isWithTime = date.empty() && clock.size() > std::string_view("12:15:00 PM").size();
+    const std::string& text = isWithTime ? clock : date;
+    if (text != lastDate) {
+        lastDate = text;
+        const bool dayFirst = isWithTime && strm->hasDayFirst.value_or(strm->separator == ';');
+        const auto found = dayFirst ? ReadShownDate(text, "dd/MM/yyyy") : ReadDateText(text);
+        dayOfLastDate = found ? static_cast<int>(std::floor(*found)) : -1;
+    }
+    day = text.empty() ? -1 : dayOfLastDate;
+    if (day < 0 && !date.empty()) trouble = Quoted(date) + " is no date";
+    if (day < 0) day = dayAbove >= 0 ? dayAbove : titles.day;
+    if (trouble.empty()) dayAbove = day;
+}
+
+void CountFile::TakeTime(const std::string& clock) {
+    hasOwnDuration = false;
+    duration = tableDuration;
+    if (clock.empty()) {
+        time = titles.time;
+        // sums have none
+        if (columnOf[faTime] > 0 && (timeAbove || time < 0)) trouble = "no time of day";
+        return;
+    }
+    if (clock != lastClock) {
+        lastClock = clock;
+        lastSpan = ReadTimeSpan(clock);
+    }
+    if (!lastSpan) {
+        trouble = Quoted(clock) + " is no time of day";
+        return;
+    }
+    timeAbove = true;
+    time = lastSpan->begin;
+    hasOwnDuration = lastSpan->minutes > 0;
+    if (hasOwnDuration) duration = lastSpan->minutes;
+}
+
+Count CountFile::CountIn(const Column& column) const {
+    return column.number > 0 ? ReadCountWithMark(flds[column.number].curData) : Count{0, cqNone};
+}
+
+Count ReadCountWithMark(std::string_view text) {
+    CountQuality quality = cqGood;
+    while (text.ends_with('?') || text.ends_with('*')) {
+        quality = std::max(quality, text.ends_with('*') ? cqBad : cqQuestionable);
+        text.remove_suffix(1);
+    }
+    if (text.size() < 9 && text.find_first_not_of("0123456789") == std::string_view::npos)
+        return {StrToIntLoose(text), quality};
+    constexpr double kMost = 1e8;
+    double vehicles = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), vehicles);
+    if (error != std::errc() || end != text.data() + text.size() || !(vehicles >= 0))
+        return {0, cqNone};
+    return {static_cast<int32_t>(std::lround(std::min(vehicles, kMost))), quality};
+}

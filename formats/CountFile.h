@@ -1,0 +1,96 @@
+#pragma once
+#include "ClockTimes.h"
+#include "DataFields.h"
+#include "MovementCounts.h"
+#include "PonTextFileUnit.h"
+#include <map>
+#include <set>
+
+constexpr int kQuarterHour = 15; // minutes of a count that doesn't say
+
+// What was not taken from a file, and why, for its user.
+class LeftOutLines {
+public:
+    void Add(int line, const std::string& reason) { lines[reason].insert(line); }
+    std::vector<std::string> Texts() const; // "lines 9, 14-17: "Total" is no time of day"
+
+private:
+    std::map<std::string, std::set<int>> lines; // by reason
+};
+
+struct Count { // a year has millions
+    int32_t vehicles : 29;
+    CountQuality quality : 3;
+};
+// "120", "12.3", "120?" or, for 0, nothing; cqNone for any other text
+Count ReadCountWithMark(std::string_view text);
+
+// Turning-movement counts as the program and others write them: docs/data-files.md. What a record
+// says of itself holds over the titles in front of its table.
+class CountFile : public TTextFile {
+public:
+    // What the file's name says of its records; 0 and -1 for nothing.
+    explicit CountFile(int nodeOfName = 0, int dayOfName = -1);
+    int ReadLine() override;
+
+    // Of the record last read. Days are counted from 30 December 1899, times are minutes after
+    // midnight; -1 where the file doesn't say.
+    int node = 0, day = -1, time = -1;
+    int duration = 0; // minutes
+    const std::string& Comment() const;
+    std::string trouble; // why it counts nothing; empty for most
+    // an hour of volumes that this program has written, or another in its words
+    bool IsStoredHour() const { return HoldsStoredHours() && !hasOwnDuration; }
+
+    struct Column {
+        int number; // 0: none has the movement's name, but one that isn't known may be it
+        int approach, movement;
+    };
+    using Columns = std::vector<Column>;
+    Count CountIn(const Column& column) const;
+
+    // Of the table that was begun last
+    const std::shared_ptr<const Columns>& Movements() const { return movements; }
+    std::vector<std::string> UnknownColumns() const;
+    bool HoldsStoredHours() const { return titles.areOwn && titles.duration == 60; }
+    bool SaysDuration() const { return titles.duration > 0; }
+    int TableDuration() const { return tableDuration; }
+
+    bool VFindFieldInfo(const std::string& name, int k) override;
+    bool VHoldsCounts() const override { return true; }
+    bool VNamesTable() const override;
+    bool VGoesOn() override;
+
+private:
+    // What the lines in front of a table say of all its records
+    struct Titles {
+        int node = 0, day = -1, time = -1, duration = 0;
+        std::string comment;
+        bool areOwn = true; // nothing else stands there than what the program writes itself
+
+        void Take(eTagType type, const std::string& value);
+    };
+    void TakeTitle();
+    void TakeColumns();
+    void TakeRecord();
+    int NodeOfRecord() const;
+    void TakeDay(const std::string& date, const std::string& clock);
+    void TakeTime(const std::string& clock);
+    int ShortestStep();
+    bool Repeats(int k) const; // the column's name stands further on the left as well
+    const std::string& Cell(SIM_FieldEnum field) const;
+
+    const Titles ofName;
+    Titles titles;
+    std::optional<Titles> nextTitles; // behind a table: they hold alone if names of columns follow
+    std::shared_ptr<const Columns> movements;
+    IndexedArray<int, faComment, faIntID> columnOf{}; // 0 for none
+    int tableDuration = kQuarterHour;
+    bool hasOwnDuration = false;
+    // of the records above in the same table
+    int dayAbove = -1;
+    bool timeAbove = false;
+    std::string lastDate, lastClock; // most records have those of the one before
+    int dayOfLastDate = -1;
+    std::optional<TimeSpan> lastSpan;
+};
