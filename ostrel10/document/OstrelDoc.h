@@ -51,7 +51,6 @@ public:
     void FinishAnalysis(); // now, for who can't wait for idle time
 
     bool needsAnalysis = false, analysisRunning = false;
-    bool freshStudy = true; // nothing was imported or exported since New
 
 private:
     void OnIdle();

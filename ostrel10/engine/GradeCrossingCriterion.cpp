@@ -110,7 +110,10 @@ bool GradeCrossingCriterion::Evaluate() {
     BuildCurve(); // also without a crossing, or its chart would show the last intersection's
     if (!intersection) return Stop("No intersection");
     const Approach* crossing = intersection->FindGradeCrossingApproach();
-    if (!crossing) return Stop("No approach with a railroad grade crossing");
+    if (!crossing)
+        return Stop(intersection->HasGradeCrossing()
+                        ? "No approach lanes with a railroad grade crossing"
+                        : "No approach with a railroad grade crossing");
     const int32_t distance = crossing->trackDistance.value, trains = crossing->GetTrainsPerDay();
     if (distance > 140)
         return Stop("The distance from the rail track to intersection is more than 140 feet");

@@ -82,6 +82,10 @@ Approach::Approach() : DomainObject("Approach") {
               {"unknownTrainArrivalTimes", unknownTrainArrivalTimes}});
 }
 
+void Approach::BeginCounts() {
+    if (!include.IsSet() && vehicleVolumes.GetCount() == 0) include.SetQuietly(1);
+}
+
 void Approach::UpdateDerivedValues() {
     const auto lanesOf = [this](int32_t movements) {
         const auto lanes = [&](int32_t movement, const IntProperty& count) {

@@ -34,6 +34,7 @@ public:
     void UpdateLaneTotals(); // after lanes were stored directly; fires `changed`
     void UpdateDerivedValues() override;
 
+    void BeginCounts(); // what is counted for the first time takes part in the analyses
     bool IsMinor() const { return include.Get() && !major.Get(); }
     bool BringsTraffic() const; // by the exit of a one-way street vehicles only leave
     bool Includes(int32_t movement) const { return (includedMovements.value & movement) != 0; }

@@ -59,6 +59,12 @@ Approach* Intersection::FindGradeCrossingApproach() const {
     });
 }
 
+bool Intersection::HasGradeCrossing() const {
+    return approaches.FindIf([](const Approach& approach) {
+        return approach.IsMinor() && approach.crossingRailMovements.Differs(0);
+    });
+}
+
 bool Intersection::HasMajorStreet() const {
     return approaches.FindIf([](const Approach& approach) {
         return approach.include.IsSet() && approach.major.IsSet();
@@ -84,6 +90,14 @@ bool Intersection::HasCounts() const {
     return approaches.FindIf([](const Approach& approach) {
         return approach.vehicleVolumes.FindIf(std::not_fn(IsOfHourWithoutTime));
     });
+}
+
+std::string Intersection::ApproachesWithoutPart() const {
+    std::string names;
+    for (const Approach& approach : approaches)
+        if (!approach.include.IsSet() && !approach.GetVehicleVolumeTimes().empty())
+            names += (names.empty() ? "" : ", ") + approach.GetDirectionText();
+    return names;
 }
 
 std::vector<const Approach*> Intersection::ApproachesOf(Street street) const {

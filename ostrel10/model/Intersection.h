@@ -31,11 +31,13 @@ public:
     void CreateDefaultApproaches(); // all eight, none of them included
     Approach* FindApproach(int32_t directionBit) const;
     Approach* FindGradeCrossingApproach() const; // the first minor one with lanes across the track
+    bool HasGradeCrossing() const;               // of a minor approach, even if it has no lanes yet
     void ClearGradeCrossings();                  // recorded for undo; no event
     void UpdateLaneTotals();
     void DropHourWithoutTime(); // before counts of the same traffic are added; no event
     bool HasCounts() const;     // of vehicles, other than that hour
     std::vector<const Approach*> ApproachesOf(Street street) const;
+    std::string ApproachesWithoutPart() const; // "NB, SB": counted, but not included
 
     double GetMajorVolumeInHour(Time start) const;
     double GetMinorVolumeInHour(Time start) const;    // the sum of the minor approaches

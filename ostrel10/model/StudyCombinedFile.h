@@ -1,6 +1,7 @@
 #pragma once
 #include "Study.h"
 #include <map>
+#include <set>
 
 class DBufferedFile;
 
@@ -15,8 +16,8 @@ public:
         : archive(archive), study(study) {} // owns neither
 
     // Answers the number of intersections created. Those that the study has already take the file's
-    // links, lanes and volumes. Every change is recorded for undo, and none fires an event: put it
-    // in an undo group, and announce it afterwards.
+    // links, lanes and volumes if its user agrees. Every change is recorded for undo, and none
+    // fires an event: put it in an undo group, and announce it afterwards.
     int Read();
     bool ReadAnyNode() const { return nodesRead; } // created, or found in the study
 
@@ -35,6 +36,9 @@ private:
     const Section* FindSection(const std::string& name); // null after telling that there is none
     void ReadNetwork();
     int ReadNodes();
+    void DecideOnExisting(const std::vector<Intersection*>& existing);
+    void Include(Approach& approach) const;
+    Intersection* IntersectionToRead(std::string_view id) const;
     void ReadLinks();
     void ReadLanes();
     void ApplyLaneField(const std::string& record, Approach& approach, int32_t movement,
@@ -48,6 +52,8 @@ private:
     DBufferedFile& archive;
     Study* study;
     std::map<std::string, Section> sections;
+    std::set<const Intersection*> kept;        // the study's, which the file changes not
+    std::set<const Approach*> knownApproaches; // of intersections that the study had before
     bool metric = false, nodesRead = false;
 };
 

@@ -99,8 +99,11 @@ public:
     bool Knows(int32_t node) const { return upstream.contains(node); }
     bool AreWhole() const { return upstream.empty(); } // the file names no nodes upstream
 
-    // 0 where the chain reaches none.
-    double ChainDistance(int32_t node, size_t column) const {
+    struct Neighbour {
+        const Intersection* intersection = nullptr; // none where the chain reaches none
+        double distance = 0;
+    };
+    Neighbour NeighbourOf(int32_t node, size_t column) const {
         double sum = 0;
         bool summing = true;
         for (std::set<int32_t> visited; visited.insert(node).second;) {
@@ -110,9 +113,9 @@ public:
             summing = summing && !distance.empty();
             if (summing) sum += ToInteger(Unmarked(distance));
             node = ToInteger(next);
-            if (study.FindIntersection(node)) return sum;
+            if (const Intersection* reached = study.FindIntersection(node)) return {reached, sum};
         }
-        return 0;
+        return {};
     }
 
 private:
@@ -204,7 +207,7 @@ int StudyCombinedFile::ReadNodes() {
     if (ColumnOf(titles, "TYPE") == titles.size()) return 0;
 
     int created = 0;
-    Complaints existing;
+    std::vector<Intersection*> existing;
     for (const Fields& line : std::span(*section).subspan(1)) {
         if (line.size() > titles.size()) {
             Tell("Layout data malformed, aborting import.");
@@ -219,8 +222,8 @@ int StudyCombinedFile::ReadNodes() {
             (type != kSignalized && type != kUnsignalized && type != kRoundabout))
             continue;
         nodesRead = true;
-        if (study->FindIntersection(id)) {
-            existing.Add("Intersection ID " + std::to_string(id) + " exists, skipping...");
+        if (Intersection* known = study->FindIntersection(id)) {
+            existing.push_back(known);
             continue;
         }
         auto intersection = std::make_shared<Intersection>();
@@ -233,8 +236,40 @@ int StudyCombinedFile::ReadNodes() {
         study->intersections.Add(std::move(intersection), false);
         ++created;
     }
-    existing.Show();
+    if (!existing.empty()) DecideOnExisting(existing);
     return created;
+}
+
+// Boxes that their user may have changed stay as they are in either case.
+void StudyCombinedFile::DecideOnExisting(const std::vector<Intersection*>& existing) {
+    std::string ids;
+    for (const Intersection* intersection : existing)
+        ids += (ids.empty() ? "" : ", ") + intersection->id.ToString();
+    const std::string hour =
+        scenarioSeconds ? " from " + FormatTimeOfDay(*scenarioSeconds).substr(0, 5) + " on" : "";
+    const bool replaces =
+        Prompts().Message({.text = "The study has these intersections already: " + ids +
+                                   ".\nReplace their street names, distances, speed limits, lanes "
+                                   "and one hour of volumes" +
+                                   hour + " by those of the file?",
+                           .type = mtConfirmation,
+                           .buttons = mbYes | mbNo}) == mrYes;
+    for (Intersection* intersection : existing) {
+        if (!replaces) kept.insert(intersection);
+        for (const Approach& approach : intersection->approaches)
+            if (approach.include.IsSet() || !approach.GetName().empty() ||
+                approach.totalLanes.value > 0)
+                knownApproaches.insert(&approach);
+    }
+}
+
+void StudyCombinedFile::Include(Approach& approach) const {
+    if (!knownApproaches.contains(&approach)) approach.include.SetQuietly(1);
+}
+
+Intersection* StudyCombinedFile::IntersectionToRead(std::string_view id) const {
+    Intersection* found = id.empty() ? nullptr : study->FindIntersection(ToInteger(id));
+    return kept.contains(found) ? nullptr : found;
 }
 
 void StudyCombinedFile::ReadLinks() {
@@ -249,7 +284,7 @@ void StudyCombinedFile::ReadLinks() {
         if (line.size() > titles.size()) return Tell(kMalformedLinks);
         const std::string_view record = FieldAt(line, ColumnOf(titles, "RECORDNAME")),
                                id = FieldAt(line, ColumnOf(titles, "INTID"));
-        Intersection* intersection = id.empty() ? nullptr : study->FindIntersection(ToInteger(id));
+        Intersection* intersection = IntersectionToRead(id);
         if (!intersection || (record != "Name" && record != "Distance" && record != "Speed"))
             continue;
 
@@ -257,7 +292,7 @@ void StudyCombinedFile::ReadLinks() {
         for (size_t column = 0; column < line.size(); ++column) {
             Approach* approach = intersection->FindApproach(DirectionNameToBit(titles[column]));
             if (!approach || line[column].empty()) continue;
-            approach->include.SetQuietly(1);
+            Include(*approach);
             if (record == "Name") {
                 approach->nameProperty.SetQuietly(line[column]);
                 streets.push_back(line[column]);
@@ -266,9 +301,13 @@ void StudyCombinedFile::ReadLinks() {
                 approach->speedLimit.SetQuietly(
                     Truncated(metric ? std::round(speed / kKilometresPerMile) : speed));
             } else if (distances.AreWhole() || distances.Knows(intersection->id.value)) {
+                const auto [neighbour, chain] =
+                    distances.NeighbourOf(intersection->id.value, column);
                 const double distance =
-                    distances.AreWhole() ? ToReal(Unmarked(line[column]))
-                                         : distances.ChainDistance(intersection->id.value, column);
+                    distances.AreWhole() ? ToReal(Unmarked(line[column])) : chain;
+                if (neighbour && neighbour->type.Equals(kSignalized) &&
+                    !knownApproaches.contains(approach))
+                    approach->adjCoordSignal.SetQuietly(1);
                 approach->adjIntDist.SetQuietly(metric ? std::round(distance / kMetresPerFoot)
                                                        : distance);
             }
@@ -295,11 +334,12 @@ void StudyCombinedFile::ReadLanes() {
         if (id.empty() ||
             (record != "Lanes" && record != "Shared" && record != "Speed" && record != "Volume"))
             continue;
-        Intersection* intersection = study->FindIntersection(ToInteger(id));
-        if (!intersection) {
+        Intersection* intersection = IntersectionToRead(id);
+        if (!study->FindIntersection(ToInteger(id))) {
             skipped.Add("Intersection ID " + id + " does not exist, skipping...");
             continue;
         }
+        if (!intersection) continue;
         if (record == "Volume" && !scenarioSeconds && intersection->HasCounts()) {
             skipped.Add("Intersection ID " + id +
                         " has counts, skipping an hour without a time of day...");
@@ -324,7 +364,7 @@ void StudyCombinedFile::ApplyLaneField(const std::string& record, Approach& appr
         if (movement == kLeft) left.SetQuietly(value);
         if (movement == kThrough) through.SetQuietly(value);
         if (movement == kRight) right.SetQuietly(value);
-        approach.include.SetQuietly(1);
+        Include(approach);
     };
     if (record == "Lanes") store(approach.leftLanes, approach.thruLanes, approach.rightLanes);
     if (record == "Shared") {

@@ -13,7 +13,7 @@ const Cells kCurveHourTitles = {"IntersectionID", "Time", "MajorVehVolume", "Min
 Columns BothStreets(Column lowPopulation = "LowPopulation") {
     return {"IntersectionID", "IntersectionName", std::move(lowPopulation),   "MajorStreetName",
             "MajorStreetDir", "MajorStreetLanes", "MajorStreetApproachSpeed", "MinorStreetName",
-            "MinorStreetDir", "MinorStreetLanes", "MinorStreetApproachSpeed"};
+            "MinorStreetDir", "MinorStreetLanes", "MinorStreetApproachSpeed", "Speed85th"};
 }
 
 Column Picture(const char* title, const char* stem, int chart = 0) {
@@ -126,6 +126,7 @@ static WarrantReportPlan Warrant1Report() {
                  {"MajorBBigCutoff", [](S s) { return Whole(s.rules.warrant1->majorThresholdB); }},
                  {"MajorBSmallCutoff",
                   [](S s) { return Whole(s.rules.warrant1Combination->majorThresholdB); }},
+                 "Speed85th",
                  "MinorStreetDir",
                  {"MinorABigCutoff", [](S s) { return Whole(s.rules.warrant1->minorThresholdA); }},
                  {"MinorASmallCutoff",

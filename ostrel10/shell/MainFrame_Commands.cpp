@@ -44,10 +44,7 @@ std::vector<CMainFrame::CommandRow> CMainFrame::CommandRows() {
         {"OnFileOpen", "&Open...", "Ctrl+O", "open", "Open an existing study",
          [this] { files.OnFileOpen(); }},
         {"OnFileSave", "&Save", "Ctrl+S", "save", "Save the study", [this] { files.OnFileSave(); },
-         [this] {
-             return (document.IsModified() || IsBeingTypedIn(focusWidget())) &&
-                    (document.freshStudy || !files.GetPathName().empty());
-         }},
+         [this] { return document.IsModified() || IsBeingTypedIn(focusWidget()); }},
         {"OnFileSaveAs", "Save &As...", "", "save-as", "Save the study with a new name",
          [this] { files.OnFileSaveAs(); }},
         {"OnPrintAllReports", "Print All Reports..", "Ctrl+R", "create-report",

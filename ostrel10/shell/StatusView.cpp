@@ -69,7 +69,11 @@ std::string PageOf(const Intersection* intersection) {
     std::string page = kPageHead;
     if (!intersection->HasMajorStreet())
         page += std::string("<tr><td colspan=5><b>") + kNoMajorStreet +
-                ". Tick \"Major\" for its approaches in Site Information.</b></td></tr>";
+                ". Tick \"Include\" and \"Major\" for its approaches in Site "
+                "Information.</b></td></tr>";
+    if (const std::string without = intersection->ApproachesWithoutPart(); !without.empty())
+        page += "<tr><td colspan=5><b>The counts of " + without +
+                " are left out: \"Include\" is not ticked in Site Information.</b></td></tr>";
     for (const WarrantRow& row : WarrantRows())
         if (rules.Has(row.warrant)) page += Block(row, rules, *intersection);
     return page;

@@ -1,5 +1,6 @@
 #include "StudyFiles.h"
 #include "CodePageText.h"
+#include "CountImports.h"
 #include "Folders.h"
 #include "GzFile.h"
 #include "PonBufferedFile.h"
@@ -22,7 +23,10 @@ constexpr const char* kAutosaveQuestion = "Do you wish to load autosaved file?";
 DocumentTexts Texts() {
     const FileFilter studies{"Ostrel Study Files (*.swn)", {"*.swn"}};
     return {.open = {.caption = "Open", .filters = {studies, {"All Files (*.*)", {"*"}}}},
-            .save = {.caption = "Save As", .filters = {studies}, .defaultExtension = "swn"}};
+            .save = {.caption = "Save As",
+                     .folder = GetDefaultDocumentsFolder(),
+                     .filters = {studies},
+                     .defaultExtension = "swn"}};
 }
 
 bool Warn(const std::string& text, const std::string& caption = "") {
@@ -97,20 +101,15 @@ bool StudyFiles::NewDocument() {
     study->MUTCDMode.value = GetWarrantRuleSetMode();
     DeleteAutosave();
     LetGo();
-    document.freshStudy = true;
     document.Adopt(std::move(study));
     SetPathName({}, {});
     document.SetModifiedFlag(false);
     return true;
 }
 
-void StudyFiles::ChooseFirstFolder() {
-    if (!std::exchange(initialFolderShown, true) && pathName.empty())
-        files.Texts().open.folder = files.Texts().save.folder = ProgramFolder();
-}
-
 bool StudyFiles::OnFileOpen() {
-    ChooseFirstFolder();
+    if (!std::exchange(initialFolderShown, true) && pathName.empty())
+        files.Texts().open.folder = ProgramFolder(); // the sample studies
     FilePrompt prompt = files.Texts().open;
     const std::vector<fs::path> chosen = Prompts().OpenFiles(prompt);
     return !chosen.empty() && Open(chosen.front());
@@ -134,8 +133,11 @@ bool StudyFiles::OpenDocument(const fs::path& file) {
     const fs::path study = fs::path(file).replace_extension(".swn");
     if (FileExists(study) &&
         Ask("An ostrel study for these intersections already appears to exist. "
-            " Would you like to use the existing study?"))
-        return OpenStudy(study);
+            " Would you like to use the existing study?")) {
+        if (!OpenStudy(study)) return false;
+        ImportCombinedFile(document, file); // its volumes may be newer
+        return true;
+    }
     return ImportNetwork(file, study);
 }
 
@@ -215,12 +217,10 @@ bool StudyFiles::Reported(bool saved, const char* caption) {
 }
 
 bool StudyFiles::OnFileSave() {
-    ChooseFirstFolder();
     return Reported(files.Save(), "Failure to save the file");
 }
 
 bool StudyFiles::OnFileSaveAs() {
-    ChooseFirstFolder();
     return Reported(files.SaveAs(), "File was not saved as ..");
 }
 

@@ -46,7 +46,6 @@ private:
     bool ImportNetwork(const std::filesystem::path& file, const std::filesystem::path& studyFile);
     void SetPathName(const std::filesystem::path& name, const std::filesystem::path& savedAs);
     bool Reported(bool saved, const char* caption);
-    void ChooseFirstFolder();
     std::filesystem::path AutosaveFile() const;
     void DeleteAutosave();
     void LetGo(); // of the study's file

@@ -154,8 +154,8 @@ void CGridCtrl::OnEditPaste() {
                 const QString field = fields[i].trimmed();
                 if (field.isEmpty() || (holdsCounts && SaysNoCount(field)))
                     Clear(rows[line], cols[i]);
-                else if (!Store(rows[line], cols[i], StoredText(field)))
-                    return;
+                else
+                    Store(rows[line], cols[i], StoredText(field));
             }
         }
     });

@@ -1,5 +1,7 @@
 #include "CountImports.h"
 #include "ClockTimes.h"
+#include "CountedTimes.h"
+#include "PonApproachIds.h"
 #include "PonBufferedFile.h"
 #include "Prompts.h"
 #include "SafeFileWriter.h"
@@ -40,7 +42,6 @@ Fields LinesOf(const fs::path& file) {
 class Import {
 public:
     explicit Import(COstrelDoc& document) : document(document) {
-        document.freshStudy = false;
         document.SetUpdatesSuspended(true);
         GetUndoManager().BeginGroup();
     }
@@ -55,15 +56,10 @@ public:
     Import(const Import&) = delete;
     Import& operator=(const Import&) = delete;
 
-    void Refuse(const std::string& count) { // tells of the first
-        if (!std::exchange(refused, true)) Tell("\"" + count + "\" is no count, skipping...");
-    }
-
     bool changed = false, created = false;
 
 private:
     COstrelDoc& document;
-    bool refused = false;
 };
 
 // ---- counts ----
@@ -82,90 +78,90 @@ std::optional<Movement> MovementTitled(const std::string& title) { // "NBL" to "
     return std::nullopt;
 }
 
-// No warrant reads U-turns and second turns.
-bool IsOtherTurn(const std::string& title) {
-    constexpr std::string_view kOthers[] = {"U", "L2", "R2"};
-    return DirectionNameToBit(title.substr(0, 2)) && std::ranges::count(kOthers, title.substr(2));
-}
-
-bool IsColumnOfCounts(const std::string& title) {
-    return title == "DATE" || title == "TIME" || title == "INTID" || MovementTitled(title) ||
-           IsOtherTurn(title);
-}
-
-// Stands behind some title lines.
-std::size_t LineOfColumns(const Fields& lines) {
-    for (std::size_t line = 1; line < lines.size(); ++line) {
-        const Fields fields = SplitCells(lines[line], SeparatorIn(lines[line]), CountInCell);
-        if (fields.size() > 1 && std::ranges::any_of(fields, IsColumnOfCounts)) return line;
-    }
-    return lines.size();
-}
-
 std::optional<Time> TimeOfDay(std::string_view text) {
-    const Time time = Time{HHMMStrToMinutes(text)} * 60;
-    return time >= 0 && time < kDay ? std::optional(time) : std::nullopt;
+    const auto span = ReadTimeSpan(text);
+    return span && span->begin < kMinutesPerDay ? std::optional(Time{span->begin} * 60)
+                                                : std::nullopt;
 }
 
-// "?" marks a questionable count, which replaces no other, and "*" a bad one.
-void AddVehicleVolume(Import& step, Intersection& intersection, Movement movement, Time begin,
-                      const std::string& text) {
-    Approach* approach = intersection.FindApproach(movement.direction);
-    if (!approach || text.ends_with('*')) return;
-    const bool questionable = text.ends_with('?');
-    const auto vehicles = ReadCount(text.substr(0, text.size() - questionable));
-    if (!vehicles) return step.Refuse(text);
-    step.changed = true;
-    intersection.DropHourWithoutTime();
-    if (UnitVolume* count = approach->FindVehicleVolume(begin, movement.turn)) {
-        if (!questionable) count->volume.SetQuietly(Truncated(*vehicles));
-        return;
-    }
-    auto count = std::make_shared<UnitVolume>(begin, begin + kQuarterHour, Truncated(*vehicles),
-                                              movement.turn);
-    count->type.value = kVehicleCount;
-    approach->vehicleVolumes.Add(count, false);
-}
-
-class VolumeLines {
+// What was counted at each time of day, on average of the days that it was counted on.
+// Questionable counts replace none of the study's.
+class AverageDay {
 public:
-    VolumeLines(COstrelDoc& document, Fields titles)
-        : step(document), study(*document.GetStudy()), titles(std::move(titles)) {
-        for (const std::string& title : this->titles) movements.push_back(MovementTitled(title));
+    void Add(Time begin, Movement movement, int64_t vehicles, CountQuality quality) {
+        if (quality >= cqBad) return;
+        Counts& counts = byTime[{begin, movement.direction, movement.turn}][quality];
+        counts.vehicles += vehicles;
+        ++counts.days;
+        mostDays = std::max(mostDays, counts.days);
     }
-
-    void Read(const Fields& fields) {
-        Intersection* intersection = nullptr;
-        std::optional<Time> time;
-        for (std::size_t i = 0; i < fields.size(); ++i) {
-            const std::string& field = fields[i];
-            if (field.empty()) continue;
-            if (titles[i] == "TIME") time = TimeOfDay(field);
-            if (titles[i] == "INTID" &&
-                !(intersection = study.FindIntersection(ToInteger(field)))) {
-                if (missing.insert(ToInteger(field)).second)
-                    Tell("Intersection ID " + field + " does not exist, skipping...");
-                return;
-            }
-            if (!movements[i]) continue;
-            if (intersection && time)
-                AddVehicleVolume(step, *intersection, *movements[i], *time, field);
-            else if (!std::exchange(toldOfSkipping, true))
-                Tell("A line without a time of day or an intersection ID before its counts, "
-                     "skipping...");
-        }
-    }
+    void StoreIn(Intersection& intersection, Import& step) const;
+    int MostDays() const { return mostDays; }
 
 private:
-    Import step;
-    const Study& study;
-    const Fields titles;
-    std::vector<std::optional<Movement>> movements;
-    std::set<int32_t> missing;
-    bool toldOfSkipping = false;
+    struct Counts {
+        int64_t vehicles = 0;
+        int days = 0;
+    };
+    std::map<std::tuple<Time, int32_t, int32_t>, std::array<Counts, cqBad>> byTime;
+    int mostDays = 0;
 };
 
-void ImportVolFile(Import& step, Intersection& intersection, const fs::path& file) {
+void AverageDay::StoreIn(Intersection& intersection, Import& step) const {
+    for (const auto& [when, counts] : byTime) {
+        const auto [begin, direction, turn] = when;
+        Approach* approach = intersection.FindApproach(direction);
+        if (!approach) continue;
+        const bool questionable = counts[cqGood].days == 0;
+        const auto& [vehicles, days] = counts[questionable];
+        const auto average =
+            static_cast<int32_t>(std::min<int64_t>((vehicles + days / 2) / days, kLargestCount));
+        step.changed = true;
+        intersection.DropHourWithoutTime();
+        if (UnitVolume* count = approach->FindVehicleVolume(begin, turn)) {
+            if (!questionable) count->volume.SetQuietly(average);
+        } else if (average > 0) {
+            approach->BeginCounts();
+            auto added = std::make_shared<UnitVolume>(begin, begin + kQuarterHour, average, turn);
+            added->type.value = kVehicleCount;
+            approach->vehicleVolumes.Add(added, false);
+        }
+    }
+}
+
+// A longer count is divided among its quarter hours.
+void AddInterval(AverageDay& day, const CountedTimes::Interval& interval) {
+    constexpr std::pair<int, int32_t> kTurns[] = {
+        {LN_LEFT_TURN, kLeft}, {LN_THRU, kThrough}, {LN_RIGHT_TURN, kRight}};
+    const int quarters = interval.duration / ::kQuarterHour;
+    const TMovementCounts& counts = interval.counts;
+    for (int approach = 1; approach <= 9; ++approach)
+        for (const auto& [movement, turn] : kTurns)
+            for (int quarter = 0; quarter < quarters; ++quarter) {
+                if (counts.intervals[approach][movement] == 0) continue; // no column has it
+                const int64_t vehicles = counts.counts[approach][movement];
+                day.Add((Time{interval.time} * 60 + quarter * kQuarterHour) % kDay,
+                        {DirectionNameToBit(kApproachNames[approach]), turn},
+                        vehicles / quarters + (quarter < vehicles % quarters),
+                        counts.quality[approach][movement]);
+            }
+}
+
+void TellOfImport(std::vector<std::string> lines, int mostDays) {
+    constexpr std::size_t kMostLines = 20;
+    if (mostDays > 1)
+        lines.insert(lines.begin(), "Counts of " + std::to_string(mostDays) +
+                                        " days: each time of day has their average.");
+    if (lines.empty()) return;
+    std::string text;
+    for (const std::string& line : std::span(lines).first(std::min(lines.size(), kMostLines)))
+        text += (text.empty() ? "" : "\n") + line;
+    if (lines.size() > kMostLines)
+        text += "\n(and " + std::to_string(lines.size() - kMostLines) + " more)";
+    Tell(text);
+}
+
+void ReadVolFile(AverageDay& day, LeftOutLines& leftOut, const fs::path& file) {
     const Fields lines = LinesOf(file);
     if (lines.size() < 5) return Tell("VOL file contains no data.");
     std::vector<Movement> movements;
@@ -181,9 +177,12 @@ void ImportVolFile(Import& step, Intersection& intersection, const fs::path& fil
         const auto time = TimeOfDay(fields.front());
         if (!time || *time % kQuarterHour != 0)
             return Tell("Non 15-minute volume, unable to import.");
-        for (std::size_t i = 0; i < std::min(movements.size(), fields.size() - 1); ++i)
-            AddVehicleVolume(step, intersection, movements[i], *time,
-                             CountInCell(fields[i + 1], ' '));
+        for (std::size_t i = 0; i < std::min(movements.size(), fields.size() - 1); ++i) {
+            const auto [vehicles, quality] = ReadCountWithMark(CountInCell(fields[i + 1], ' '));
+            if (quality == cqNone)
+                leftOut.Add(static_cast<int>(line) + 1, "\"" + fields[i + 1] + "\" is no count");
+            day.Add(*time, movements[i], vehicles, quality);
+        }
     }
 }
 
@@ -258,33 +257,64 @@ void ImportLayoutFile(COstrelDoc& document, const fs::path& file) {
     }
 }
 
-void ImportVolumeFile(COstrelDoc& document, const fs::path& file) {
-    const Fields lines = LinesOf(file);
-    if (lines.empty() || lines[0].find("Turning Movement Count") == std::string::npos)
-        return Tell("Selected file is not a KTDF volume file.");
-    const std::size_t columns = LineOfColumns(lines);
-    if (std::ranges::none_of(std::span(lines).first(columns), [](const std::string& line) {
-            return line.find("15 Minute Counts") != std::string::npos;
-        }))
-        return Tell("Volumes are not in 15 minute counts.");
-    const std::string heading = columns < lines.size() ? lines[columns] : "";
-    const char separator = SeparatorIn(heading);
-    const Fields titles = CellsOf(heading, separator);
-    if (!std::ranges::all_of(titles, IsColumnOfCounts))
-        return Tell("Bad volume column title string, unable to continue importing KTDF volumes.");
-    VolumeLines reader(document, titles);
-    for (const std::string& line : std::span(lines).subspan(columns + 1)) {
-        const Fields fields = SplitCells(line, separator, CountInCell);
-        if (fields.size() > titles.size()) return Tell(kMalformed);
-        reader.Read(fields);
+void ImportVolumeFile(COstrelDoc& document, const fs::path& path) {
+    CountFile file;
+    if (!file.OpenRead(path)) return Tell(file.Trouble());
+    LeftOutLines leftOut;
+    std::set<int32_t> missing;
+    std::map<Intersection*, CountedTimes> counted;
+    bool hasTable = false;
+    while (!file.Eof()) {
+        const int kind = file.ReadLine();
+        hasTable = hasTable || kind == lkHeader;
+        if (kind == lkHeader)
+            for (const std::string& column : file.UnknownColumns())
+                leftOut.Add(file.LineNumber(), column);
+        if (kind != lkRecord) continue;
+        Intersection* intersection = document.GetStudy()->FindIntersection(file.node);
+        if (!file.trouble.empty() || file.time < 0)
+            leftOut.Add(file.LineNumber(),
+                        file.time < 0 && file.trouble.empty() ? "no time of day" : file.trouble);
+        else if (!intersection)
+            missing.insert(file.node);
+        else
+            counted[intersection].Add(file, leftOut, file.day, file.time);
     }
+    if (!hasTable) return Tell("Selected file is not a KTDF volume file.");
+
+    int mostDays = 0;
+    {
+        Import step(document);
+        for (auto& [intersection, times] : counted) {
+            AverageDay day;
+            times.ForEach([&](const CountedTimes::Interval& each) { AddInterval(day, each); });
+            day.StoreIn(*intersection, step);
+            mostDays = std::max(mostDays, day.MostDays());
+        }
+    }
+    Fields lines;
+    for (const int32_t id : missing)
+        lines.push_back("Intersection ID " + std::to_string(id) + " does not exist, skipping...");
+    for (const std::string& text : leftOut.Texts()) lines.push_back("Left out, " + text);
+    TellOfImport(std::move(lines), mostDays);
 }
 
 void ImportVolFiles(COstrelDoc& document, const std::vector<fs::path>& files) {
-    if (!document.GetCurrentIntersection() || files.empty()) return;
-    Import step(document);
-    for (const fs::path& file : files)
-        ImportVolFile(step, *document.GetCurrentIntersection(), file);
+    Intersection* intersection = document.GetCurrentIntersection();
+    if (!intersection || files.empty()) return;
+    AverageDay day;
+    Fields lines;
+    for (const fs::path& file : files) {
+        LeftOutLines leftOut;
+        ReadVolFile(day, leftOut, file);
+        for (const std::string& text : leftOut.Texts())
+            lines.push_back("Left out, " + FromDisplay(file.filename().string()) + ", " + text);
+    }
+    {
+        Import step(document);
+        day.StoreIn(*intersection, step);
+    }
+    TellOfImport(std::move(lines), day.MostDays());
 }
 
 void ImportCombinedFile(COstrelDoc& document, const fs::path& file) {
@@ -308,7 +338,6 @@ bool ExportCombinedFile(COstrelDoc& document, const fs::path& file, Time from, T
         Tell(FromDisplay(file.string() + " could not be written. " + archive.Error()));
         return false;
     }
-    document.freshStudy = false;
     return true;
 }
 

@@ -14,12 +14,23 @@ SIM_Grid::SIM_Grid(CGridCtrl& control, COstrelDoc& doc) : grid(control), documen
     grid.InOneStep = [this](const std::function<void()>& changes) {
         if (!document.GetCurrentIntersection())
             return void(Prompts().Message({"No intersection selected!", mtWarning}));
-        const BatchEdit edit(document);
-        changes();
+        refusals = 0;
+        {
+            const BatchEdit edit(document);
+            changes();
+        }
+        const std::string more =
+            refusals > 1 ? "\n(and " + std::to_string(refusals - 1) + " more)" : "";
+        if (refusals > 0) Prompts().Message({refusal + more, mtWarning});
     };
     grid.OnEndEdit = [this](int row, int col) {
         return SetValue(*document.GetCurrentIntersection(), row, col);
     };
+}
+
+int SIM_Grid::Refuse(const std::string& why) {
+    if (refusals++ == 0) refusal = why;
+    return -1;
 }
 
 void SIM_Grid::ClearCells() {

@@ -24,9 +24,14 @@ public:
 
 protected:
     SIM_Grid(CGridCtrl& control, COstrelDoc& document);
+    int Refuse(const std::string& why); // told once the step has ended; answers -1
 
     CGridCtrl& grid;
     COstrelDoc& document;
+
+private:
+    std::string refusal; // the first of the step
+    int refusals = 0;
 };
 
 } // namespace ostrel

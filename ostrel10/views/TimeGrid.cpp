@@ -1,6 +1,5 @@
 #include "TimeGrid.h"
 #include "NumberInput.h"
-#include "Prompts.h"
 #include "StoredText.h"
 #include "TextFields.h"
 
@@ -246,26 +245,25 @@ int TimeGrid::SetValue(Intersection& intersection, int row, int col) {
     Approach* approach = ApproachOf(intersection, col);
     if (!approach) {
         if (zero == Zero::RemovesTheRecord || kind == CountKind::Delays || kind == CountKind::Gaps)
-            Prompts().Message(
-                {"Approach does not exist. Add approach in Site Information tab.", mtWarning});
+            return Refuse("Approach does not exist. Add approach in Site Information tab.");
         return -1;
     }
     const std::string typed = grid.GetCells(col, row);
     const std::string text =
         typed.empty() ? "0" : TypedNumber(ShownText(typed), kind == CountKind::Delays).value_or("");
-    const auto number = ReadCount(text);
-    if (!number || (kind != CountKind::Delays && *number != std::trunc(*number))) {
-        Prompts().Message({"\"" + typed + "\" is no count. Please enter a number from 0 to " +
-                               std::to_string(kLargestCount) + ".",
-                           mtWarning});
-        return -1;
-    }
+    auto number = ReadCount(text);
+    if (!number)
+        return Refuse("\"" + typed + "\" is no count. Please enter a number from 0 to " +
+                      std::to_string(kLargestCount) + ".");
+    if (kind != CountKind::Delays) number = std::round(*number); // an average of several days
     const std::string stored = Decimals(*number, kind == CountKind::Delays ? 2 : 0);
+    if (kind != CountKind::Delays && !typed.empty()) grid.SetCells(col, row, stored);
     const Counts counts(kind, *approach, col);
     const auto record = counts.RecordIn(row);
     const bool isZero = *number == 0;
     if (!record && !isZero && kind == CountKind::Vehicles && BeginOf(row) >= kHour)
         intersection.DropHourWithoutTime();
+    if (!record && !isZero && kind == CountKind::Vehicles) approach->BeginCounts();
     if (!record)
         counts.records.Add(counts.Make(BeginOf(row), stored), true);
     else if (isZero && zero == Zero::RemovesTheRecord)

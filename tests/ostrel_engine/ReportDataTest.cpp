@@ -23,6 +23,7 @@ protected:
         east.adjCoordSignal.Set(1);
         east.adjIntDist.Set(412.6);
         east.tYearlyGrowthPct.Set(1.5);
+        east.pct85Speed.Set(31);
         north.speedLimit.Set(25);
         north.crossingRailMovements.Set(kThrough);
         CountQuarters(east.vehicleVolumes, 7 * kHour, {700, 500});
@@ -67,8 +68,8 @@ TEST_F(ReportData, EveryFileHoldsItsRowsToTheByte) {
           "Warrant2",       "Warrant3", "Warrant4",    "Warrant5",        "Warrant6",
           "Warrant7",       "Warrant8", "Warrant9",    "AWSCWarrant",     "BicycleWarrant"})
         Write(kCalifornia2012, stem);
-    const std::string oak = "4|4: Oak & Elm|", streets = "No|Oak|EB/WB|1|30|Elm|NB|1|25|",
-                      none = "9|9: |No|-||1|0|-||1|0|";
+    const std::string oak = "4|4: Oak & Elm|", streets = "No|Oak|EB/WB|1|30|Elm|NB|1|25|31.00|",
+                      none = "9|9: |No|-||1|0|-||1|0|0.00|";
     const std::string four = oak + "Oak|EB/WB|NB|EB|WB|NB|-|", noFour = "9|9: |-|||-|-|-|-|";
     const std::pair<const char*, std::string> files[] = {
         {"HeaderFooter", "||California 2012|Yes;"},
@@ -85,10 +86,11 @@ TEST_F(ReportData, EveryFileHoldsItsRowsToTheByte) {
         {"GapsAmounts", "4|07:00:00|6||||||;9;"},
         {"SiteInfoIntersections",
          oak + "No|3.5|0|No|No|0|No|0.00|0.00;9|9: |No|3.5|0|No|No|0|No|0.00|0.00;"},
-        {"Warrant1Intersections", oak + "Oak|EB/WB|500|400|750|600|NB|150|120|75|60|No|No|1 Hours "
-                                        "met (8 required)|No|1 Hours met (8 required);"
-                                        "9|9: |-||500|400|750|600||150|120|75|60|No|No|0 Hours met "
-                                        "(8 required)|No|0 Hours met (8 required);"},
+        {"Warrant1Intersections",
+         oak + "Oak|EB/WB|500|400|750|600|31.00|NB|150|120|75|60|No|No|1 Hours "
+               "met (8 required)|No|1 Hours met (8 required);"
+               "9|9: |-||500|400|750|600|0.00||150|120|75|60|No|No|0 Hours met "
+               "(8 required)|No|0 Hours met (8 required);"},
         {"Warrant1Volumes", "4|07:00:00|1200|130;4|07:15:00|500|0;9|||;"},
         {"Warrant2Intersections", oak + streets +
                                       "No|1 Hours met (4 required)|Warrant2Chart_4.bmp;" + none +
@@ -116,7 +118,7 @@ TEST_F(ReportData, EveryFileHoldsItsRowsToTheByte) {
              "Oak|EB/WB|EB|WB|0|0|0|No|Yes|No|413|0|No|No;9|9: |-||-|-|0|0|0|No|No|No|0|0|No|No;"},
         {"Warrant6Approaches",
          "4|Oak|EB|Yes|Yes|412.60;4|Oak|WB|Yes|No|0.00;4|Elm|NB|Yes|No|0.00;9|||||;"},
-        {"Warrant7Intersections", four + "No|30|0.00|No|0|400|600|120|60|1|0|No;" + noFour +
+        {"Warrant7Intersections", four + "No|30|31.00|No|0|400|600|120|60|1|0|No;" + noFour +
                                       "No|0|0.00|No|0|400|600|120|60|0|0|No;"},
         {"Warrant7Volumes", "4|07:00:00|1200|130|12|0;4|07:15:00|500|0|0|0;9|||||;"},
         {"Warrant8Intersections",
@@ -135,10 +137,10 @@ TEST_F(ReportData, EveryFileHoldsItsRowsToTheByte) {
              none + "No|No approach with a railroad grade crossing|Warrant9Chart_9.bmp|||||||||;"},
         {"Warrant9Volumes", "4|07:00:00|1200|141|Warranted;9|||||;"},
         {"AWSCWarrantIntersections",
-         four + "No|30|0.00|100|0|Yes|No|No|0|Yes;" + noFour + "No|0|0.00|80|0|No|No|No|0|No;"},
+         four + "No|30|31.00|100|0|Yes|No|No|0|Yes;" + noFour + "No|0|0.00|80|0|No|No|No|0|No;"},
         {"AWSCWarrantVolumes", "4|||||;9|||||;"},
         {"BicycleWarrantIntersections",
-         four + "0|30|0.00|No|0|1|No;" + noFour + "0|0|0.00|No|0|0|No;"},
+         four + "0|30|31.00|No|0|1|No;" + noFour + "0|0|0.00|No|0|0|No;"},
         {"BicycleWarrantVolumes", "4|07:00:00|1330|51|67830|1;4|07:15:00|500|0|0|0;9|||||;"}};
     for (const auto& [file, rows] : files) EXPECT_EQ(Rows(file), rows) << file;
     EXPECT_THAT(Rows("Warrant2HourlyVolumes"),

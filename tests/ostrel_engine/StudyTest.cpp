@@ -196,7 +196,7 @@ Volume,12,,101,400,,)");
 } // namespace
 
 TEST(CombinedFile, ASecondHourJoinsTheFirstAndIsOneStepToUndo) {
-    ScriptedPrompts prompts{{mrOk}};
+    ScriptedPrompts prompts{{mrYes}, {mrNo}};
     Study study;
     ASSERT_EQ(Import(study, "ScenarioTime,07:30"), 2);
     const Intersection& site = *study.FindIntersection(12);
@@ -206,20 +206,26 @@ TEST(CombinedFile, ASecondHourJoinsTheFirstAndIsOneStepToUndo) {
     EXPECT_EQ(site.FindApproach(kSouthbound)->adjIntDist.value, 0); // a bend that leads to itself
     EXPECT_EQ(north.totalLanes.value, 3);
     EXPECT_EQ(north.GetVolumeInHour(7 * kHour + 1800), 501);
+    EXPECT_TRUE(north.adjCoordSignal.IsSet()); // 720 ft from 7
+    EXPECT_FALSE(site.FindApproach(kSouthbound)->adjCoordSignal.IsSet());
+    site.FindApproach(kNorthbound)->adjCoordSignal.SetQuietly(0);
+    site.FindApproach(kSouthbound)->include.SetQuietly(0);
     {
         const UndoGroup import;
         EXPECT_EQ(Import(study, "Metric,1\nScenarioTime,11:30 pm"), 0);
     }
-    EXPECT_THAT(
-        prompts.asked,
-        ElementsAre(
-            "Intersection ID 7 exists, skipping...\nIntersection ID 12 exists, skipping..."));
+    EXPECT_THAT(prompts.asked, ElementsAre(AllOf(HasSubstr("already: 7, 12."),
+                                                 HasSubstr("volumes from 23:30 on"))));
+    EXPECT_FALSE(north.adjCoordSignal.IsSet() || site.FindApproach(kSouthbound)->include.IsSet());
     EXPECT_EQ(north.GetVolumeInHour(23 * kHour + 1800), 501);
     EXPECT_EQ(north.speedLimit.value, 31);
     EXPECT_EQ(north.adjIntDist.value, 2362);
     GetUndoManager().Undo();
     EXPECT_EQ(north.vehicleVolumes.GetCount(), 8);
     EXPECT_EQ(north.speedLimit.value, 50);
+    Import(study, "Metric,1\nScenarioTime,07:30"); // his answer is "No"
+    EXPECT_EQ(north.speedLimit.value, 50);
+    site.FindApproach(kSouthbound)->include.SetQuietly(1);
 
     site.FindApproach(kSouthbound)->nameProperty.SetQuietly("\"Old\" Oak \"Road\"");
     site.FindApproach(kEastbound)->nameProperty.SetQuietly("Elm, East;");
@@ -265,7 +271,7 @@ TEST(CombinedFile, IsReadAsSpreadsheetsSaveIt) {
 }
 
 TEST(CombinedFile, AnHourWithoutATimeOfDayNeverStandsBesideCounts) {
-    ScriptedPrompts prompts{{mrOk}, {mrOk}, {mrOk}};
+    ScriptedPrompts prompts{{mrYes}, {mrYes}, {mrOk}};
     Study study;
     Import(study, "");
     const Intersection& site = *study.FindIntersection(12);

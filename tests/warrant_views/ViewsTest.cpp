@@ -333,7 +333,7 @@ TEST_F(Views, ACellKeepsItsCountWhenNoneIsTyped) {
     VehVolumesView view(doc);
     CGridCtrl& grid = view.Grid();
     Paste(grid, kSeven, 8, "31");
-    for (const char* typed : {"-1200", "2147483647", "abc", "7.5", "1e3"}) {
+    for (const char* typed : {"-1200", "2147483647", "abc", "1e3"}) {
         user.answers.assign(1, {mrOk});
         Paste(grid, kSeven, 8, typed);
         EXPECT_EQ(grid.GetCells(8, kSeven), "31") << typed;
@@ -368,7 +368,7 @@ TEST_F(Views, ABlockIsPastedByTheMenuOfAnOpenCellToo) {
 TEST_F(Views, TheDaysCountsTakeThePlaceOfAnHourWithoutATimeOfDay) {
     const Approach& north = *Site().FindApproach(kNorthbound);
     const auto handOver = [&] {
-        user.answers.assign(1, {mrOk}); // the intersection exists
+        user.answers.assign(1, {mrYes}); // the intersection exists
         ImportCombinedFile(doc, File("[Nodes]\nN\nINTID,TYPE\n12,0\n\n[Links]\nL\n\n[Lanes]\nL\n"
                                      "RECORDNAME,INTID,NBT\nVolume,12,402\n"));
         EXPECT_EQ(north.GetVolumeInHour(0), 402);
@@ -392,16 +392,19 @@ TEST_F(Views, CountFilesReplaceCountsAndTellOnceWhatTheySkip) {
         "26,715,12,33,\n");
     ImportVolumeFile(doc, counts);
     ImportVolumeFile(doc, counts);
-    EXPECT_EQ(user.asked.front(), "Intersection ID 7 does not exist, skipping...");
+    EXPECT_EQ(user.asked.front(), "Counts of 2 days: each time of day has their average.\n"
+                                  "Intersection ID 7 does not exist, skipping...\n"
+                                  "Left out, line 8: no time of day\n"
+                                  "Left out, line 9: \"2500\" is no time of day");
     const Approach& north = *Site().FindApproach(kNorthbound);
     ASSERT_EQ(north.vehicleVolumes.GetCount(), 1);
-    EXPECT_EQ(north.FindVehicleVolume(7 * kHour + 900, kLeft)->volume.value, 33);
-    EXPECT_EQ(Site().FindApproach(16)->GetVolumeInHour(7 * kHour), 8);
+    EXPECT_EQ(north.FindVehicleVolume(7 * kHour + 900, kLeft)->volume.value, 32);
+    EXPECT_EQ(Site().FindApproach(16)->GetVolumeInHour(7 * kHour), 4);
 
     ImportVolumeFile(
         doc, File("Turning Movement Count;\n15 Minute Counts;\nDATE;TIME;INTID;NBL;NET;NBU\n"
                   "1/4/26;0715;12;29?;8;1\n1/4/26;0730;12;35?;9*;\n"));
-    EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 33 + 35);
+    EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 32 + 35);
     EXPECT_EQ(Site().FindApproach(16)->GetVolumeInHour(7 * kHour), 8);
     Undo();
 
@@ -411,7 +414,26 @@ TEST_F(Views, CountFilesReplaceCountsAndTellOnceWhatTheySkip) {
     EXPECT_EQ(user.asked.back(), "Non 15-minute volume, unable to import.");
     EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 1087);
     Undo();
-    EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 33);
+    EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 32);
+}
+
+TEST_F(Views, AnHoursCountsAndThoseOfAnApproachThatNobodyIncludedTakePart) {
+    const Approach& south = *Site().FindApproach(kSouthbound);
+    ImportVolumeFile(doc, File("DATE,TIME,INTID,SBT\n1/2/26,07:00-08:00,12,202\n"));
+    EXPECT_TRUE(south.include.IsSet());
+    EXPECT_EQ(south.GetVolumeInHour(7 * kHour), 202);
+    EXPECT_EQ(south.FindVehicleVolume(7 * kHour, kThrough)->volume.value, 51);
+    Undo();
+    EXPECT_FALSE(south.include.IsSet());
+
+    VehVolumesView view(doc);
+    user.answers.assign(1, {mrOk});
+    constexpr int kSouthThrough = 2 + 3 * 3 + 1;
+    Paste(view.Grid(), kSeven, kSouthThrough, "12.3\nabc\nx\n14.6");
+    EXPECT_EQ(south.GetVolumeInHour(7 * kHour), 27);
+    EXPECT_TRUE(south.include.IsSet());
+    EXPECT_THAT(user.asked.back(), testing::AllOf(testing::HasSubstr("\"abc\" is no count"),
+                                                  testing::HasSubstr("(and 1 more)")));
 }
 
 TEST_F(Views, TimesAndCountsAreReadInEveryForm) {
