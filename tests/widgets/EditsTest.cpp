@@ -205,6 +205,14 @@ TEST(Boxes, AClickSelectsANumberUntilSomethingIsTyped) {
     QTest::mouseRelease(&speed, Qt::LeftButton);
     type("60");
     EXPECT_EQ(speed.text(), "60");
+
+    QComboBox days;
+    days.setEditable(true);
+    days.setEditText("31 Dec 2026");
+    days.show();
+    click(*days.lineEdit());
+    QTest::keyClicks(days.lineEdit(), "1/5/2026");
+    EXPECT_EQ(days.currentText(), "1/5/2026");
 }
 
 TEST(Lists, AnEntryIsTypedWithItsBlanks) {

@@ -6,6 +6,7 @@
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QApplication>
+#include <QComboBox>
 #include <QLineEdit>
 #include <QMouseEvent>
 #include <QPointer>
@@ -23,12 +24,14 @@ Selection SelectionOf(const QLineEdit& box) {
     return {box.selectionStart(), box.selectionLength()};
 }
 
-// A number, a date or a cell, which are mostly typed anew. In a name one corrects a word.
+// A number, a date, a list's entry or a cell, which are mostly typed anew. In a name one corrects a
+// word.
 bool HoldsOneValue(const QLineEdit& box) {
     static const QRegularExpression word("\\pL{3}");
     const QWidget* around = box.parentWidget();
     const QWidget* table = around ? around->parentWidget() : nullptr;
     return !box.text().contains(word) || qobject_cast<const QAbstractSpinBox*>(around) ||
+           qobject_cast<const QComboBox*>(around) ||
            qobject_cast<const QAbstractItemView*>(table) ||
            dynamic_cast<const TCustomGrid2*>(table);
 }
