@@ -452,7 +452,7 @@ TEST_F(Actuated, ItsHistoryRecordLetsAnotherGoOnAndADamagedOneIsDropped) {
 }
 
 // Three cycles from 1100 on: 3 runs to its maximum in the first and has its minimum in the third; 8
-// only comes in the first.
+// only comes in the first. 2 ends in both, and rests from 1715 through the second.
 TEST_F(Actuated, StatisticsCountGreensAndSurviveTheirFileWhole) {
     ScriptedController& signal = Make(ACT_COORDINATED_CONTROLLER_TYPE);
     scheduler.bRecording = true;
@@ -487,6 +487,7 @@ TEST_F(Actuated, StatisticsCountGreensAndSurviveTheirFileWhole) {
         // the first waits for 8, until 1665
         EXPECT_EQ(figures(3), (std::array{2, 133, 1, 1, 1, 70}));
         EXPECT_EQ(figures(8), (std::array{1, 205, 0, 0, 2, 330}));
+        EXPECT_EQ(figures(2), (std::array{3, (310 + 1385 + 310) / 3, 3, 0, 0, 310}));
     }
     EXPECT_EQ(reader.stats.countedRuns, 2);
 

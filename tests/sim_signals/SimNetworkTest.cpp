@@ -196,10 +196,10 @@ TEST_F(SimNetwork, EachIntervalTakesItsCountsAndItsPlanFromTheFiles) {
     EXPECT_FALSE(Plan().NextTimePlanChanged());
     EXPECT_THAT(
         log,
-        ElementsAre("Read Volumes: Read Volumes for time = 1:00, No Intersections Read.",
+        ElementsAre("Read Volumes: Read Volumes for time = 1:00 pm, No Intersections Read.",
                     "SIM_ERROR_LOG 502: Zero split in data file for active phase  Node #300\xD8"
                     "8",
-                    "Read Timings: Read Timings for time = 7:00, No Intersections Read."));
+                    "Read Timings: Read Timings for time = 7:00 am, No Intersections Read."));
 
     for (data.StartScan(*this); data.scanStat != scDone;) data.ContinueScan();
     EXPECT_THAT(offered, ElementsAre("AM", "PM"));

@@ -153,8 +153,8 @@ TEST_F(SimReports, MeasuresAreWorkedOutInEitherUnit) {
          {"Movement|EBT|All", "Travel Dist (km)|34.6|", "Avg Speed (kph)|8|", "Fuel Used (l)|11.9|",
           "Fuel Eff. (kpl)|2.9|", "Density (m/veh)|9|", "Total Network Performance",
           "Vehicles Entered|150\n", "Vehs Exited|90\n", "Travel Distance (km)|35\n",
-          "Total Delay (hr)|2.5\n", // with the wait to enter
-          "Start Time|6:59\nEnd Time|7:02\nTotal Time (min)|3\nTime Recorded (min)|2\n",
+          "Total + Denied Delay (hr)|2.5\n",
+          "Start Time|6:59 am\nEnd Time|7:02 am\nTotal Time (min)|3\nTime Recorded (min)|2\n",
           "Volumes adjusted by Growth Factors.\nNo data recorded this interval."})
         EXPECT_THAT(report, HasSubstr(std::string("\n") + row));
 }
@@ -259,7 +259,7 @@ TEST_F(SimReports, ObservedSplitsHoldInTheLongestRuns) {
     stats.EndIntervalStats(1, true);
     const std::string report = Report(rptActuated);
     EXPECT_THAT(report, HasSubstr("Maximum Green (s)|Varies|0.0\nMinimum Green "
-                                  "(s)|4.5|0.0\nRecall|Min|None\nAvg. Green (s)|33.0|0.0\n"
+                                  "(s)|4.5|0.0\nRecall|Min|None\nAvg. Green (s)|33.0|NA\n"
                                   "g/C Ratio|0.32|NA\nCycles Skipped (%)|13|NA\nCycles @ Minimum "
                                   "(%)|8|NA\nCycles Maxed Out (%)|16|NA\n"));
     EXPECT_THAT(report,

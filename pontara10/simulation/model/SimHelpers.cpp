@@ -1,4 +1,5 @@
 #include "SimHelpers.h"
+#include "ClockTimes.h"
 #include "CodePageText.h"
 #include "DataFilePlaces.h"
 #include "PonGrapHelpUnit.h"
@@ -8,9 +9,7 @@
 namespace quillon {
 
 std::string TenthsToClockStr(int32_t time) {
-    const int minutes = ModCycle(time, 12 * 36000) / 600;
-    return std::to_string(ModCycleNonZero(minutes / 60, 12)) + ":" +
-           IntToStrZeroPad(minutes % 60, 2);
+    return MinutesToTimeStr(time / 600);
 }
 
 uint32_t CheckSumBytes(const void* data, std::size_t count) {

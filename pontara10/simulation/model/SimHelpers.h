@@ -6,7 +6,7 @@
 
 namespace quillon {
 
-std::string TenthsToClockStr(int32_t time); // "7:30", on a clock of twelve hours
+std::string TenthsToClockStr(int32_t time); // "7:30 am"
 
 // Sums that tie a recorded run to what it was made from. They wrap around, so they are added up
 // without a sign.

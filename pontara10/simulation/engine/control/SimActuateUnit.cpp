@@ -283,9 +283,24 @@ void TActuatedController::RecordPhaseEnd(const TActPhase& phase) {
     Counted().AddTermination(phase.nemaPhase, length, green.code);
 }
 
+// It serves the next cycle anew. A green that only reaches into the next cycle counts where it
+// ends.
+bool TActuatedController::RestsThroughCycle(const TActPhase& phase) {
+    const int id = phase.nemaPhase;
+    const bool hasJustBegun = phase.dynamicInfo.nGreenTime10 == 0,
+               beganUncounted = !bInCycle && recordPhases[id].started;
+    return phase.IsGreen() && !hasJustBegun && !beganUncounted &&
+           (phase.IsCoordinated() || !KeepsTheCycle()) && !Counted().phaseStats[id].served;
+}
+
 void TActuatedController::RecordCycleEnd(int dwell) {
     if (!sim.gScheduler.bRecording) return;
     const int32_t now = sim.gScheduler.NetworkTime();
+    for (int ring = 1; ring <= maxRing; ++ring)
+        if (const TActPhase* phase = Active(ring); phase && RestsThroughCycle(*phase)) {
+            RecordPhaseEnd(*phase);
+            recordPhases[phase->nemaPhase] = {.started = true, .startTime = now};
+        }
     Counted().AddCycle(bInCycle ? now - timeCStart : -1, dwell);
     bInCycle = true;
     timeCStart = now;

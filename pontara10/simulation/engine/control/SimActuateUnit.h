@@ -100,6 +100,7 @@ private:
     void EndGreen(TActPhase& phase);
     SIM_ActStatisticsIntvl& Counted(); // of the current interval
     void RecordPhaseEnd(const TActPhase& phase);
+    bool RestsThroughCycle(const TActPhase& phase);
     void RecordCycleEnd(int dwell);
 
     // _Barriers.cpp

@@ -29,7 +29,8 @@ void AddPhaseColumn(TReportWriter& writer, const TCTimePlan& plan, int phase,
     int node = 0;
     writer.AddColumn(
         {std::to_string(phase), plan.PhaseStr(phase, node), Green(did.maxGreen),
-         Green(did.minGreen), RecallName(did.recall), Fixed(did.averageGreen, 1),
+         Green(did.minGreen), RecallName(did.recall),
+         cycles > 0 ? Fixed(did.averageGreen, 1) : "NA",
          Percent(double(did.totalGreen) * record.numCycles, cycles * record.totCycles, 2),
          Percent(did.skipped, cycles), Percent(did.atMinimum, cycles), Percent(did.maxOuts, cycles),
          Percent(did.withPedestrians, cycles)});

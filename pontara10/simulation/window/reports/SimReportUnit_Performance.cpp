@@ -192,7 +192,9 @@ private:
             for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
                 if (const auto& statistics = link.mDirectionsStatInfo[movement];
                     statistics && HasData(*statistics, interval))
-                    table.AddMOEColumn(MovementName(d, movement),
+                    table.AddMOEColumn(link.app().GetLaneGroup(movement)
+                                           ? MovementName(d, movement)
+                                           : kApproachNames[d] + std::string(" Mid"),
                                        statistics->GetInterval(interval));
         });
         table.Finish("All", total.GetInterval(interval));

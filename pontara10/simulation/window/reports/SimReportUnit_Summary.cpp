@@ -112,7 +112,7 @@ private:
             {{metric ? "Travel Distance (km)" : "Travel Distance (mi)",
               Fixed(total.mIntvlDist / DistanceUnit(metric))},
              {"Travel Time (hr)", FloatToStrFixed(1, total.mIntvlTime / kTicksAnHour)},
-             {"Total Delay (hr)",
+             {"Total + Denied Delay (hr)",
               FloatToStrFixed(1, (total.mIntvlMaxSpeedDelay + total.mIntvlWaitToEnterDelay) /
                                      kTicksAnHour)},
              {"Total Stops", Fixed(total.stops)},
