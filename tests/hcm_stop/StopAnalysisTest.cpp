@@ -84,7 +84,7 @@ TYPED_TEST(StopControl, RefusalsSayWhyAndHaveNoRecord) {
                               : "more than three lanes on the minor-street approach."));
     EXPECT_NE(refusal({NB, SB, EB, WB}), ""); // the engine's: four lanes
     ForEachApproach(town.Node(), [](TCApproach& leg) { leg.mApproachUnsigType = UNSIGNAL_YIELD; });
-    EXPECT_EQ(this->Run().refusal, research + "more than 4 approaches at the intersection.");
+    EXPECT_EQ(this->Run().refusal, research + "yield signs.");
     EXPECT_EQ(StopAnalysis<TypeParam>::Run(town.Node(11)).refusal,
               "Intersection is not unsignalized.");
 }

@@ -221,6 +221,31 @@ TEST(NodeTest, KindsChangeAndKeepWhatUsersEntered) {
     EXPECT_EQ(net.NetNode(4)->GetApproach(4)->mApproachUnsigType, UNSIGNAL_YIELD);
 }
 
+TEST(NodeTest, ARoundaboutOnTrialLeavesTheSignsAsTheyWere) {
+    TCNetwork net;
+    MakeSmallTown(net);
+    TCNode* node = &net.Rebuild(OT_UNSIG, 1);
+    const auto signs = [&] {
+        std::string text;
+        for (const auto& leg : node->mApproachs)
+            if (leg) text += "FSY"[leg->mApproachUnsigType];
+        return text;
+    };
+    const auto set = [&](SIM_ControlTypeEnum type) { node->SetNodeData(type, itControlType); };
+    node->GetApproach(4)->mApproachUnsigType = UNSIGNAL_FREE;
+    const std::string before = signs();
+    set(CIRCLE_CONTROLLER_TYPE);
+    EXPECT_EQ(signs().find_first_not_of('Y'), std::string::npos);
+    set(UNSIGNALLED_CONTROLLER_TYPE);
+    EXPECT_EQ(signs(), before);
+
+    set(CIRCLE_CONTROLLER_TYPE); // and a signal in between
+    net.Rebuild(OT_SIGNAL, 1);
+    node = &net.Rebuild(OT_UNSIG, 1);
+    set(UNSIGNALLED_CONTROLLER_TYPE);
+    EXPECT_EQ(signs(), before);
+}
+
 TEST(NodeTest, CheckLinksRepairsWhatItCan) {
     RecordingHost host;
     TCNetwork net(StoredClasses(), host);

@@ -170,7 +170,8 @@ std::string TwoWaySupport<E>::IsCurrentIntersectionTwoWayStop(const TCNode& node
     if (!node.IsUnsig()) return "Intersection is not unsignalized.";
     const std::string unsupported = std::string(E::shortName) + " research does not support ";
     const int legs = CountApproaches(node, UNSIGNAL_FREE) + CountApproaches(node, UNSIGNAL_STOP);
-    if (legs > 4 || legs == 0) return unsupported + "more than 4 approaches at the intersection.";
+    if (legs > 4) return unsupported + "more than 4 approaches at the intersection.";
+    if (CountEntering(node, UNSIGNAL_YIELD) > 0) return unsupported + "yield signs.";
     const int free = CountEntering(node, UNSIGNAL_FREE), stop = CountEntering(node, UNSIGNAL_STOP);
     if (free == 0 || stop == 0 || free > 2 || stop > 2)
         return unsupported + "the number of Free / Stop approaches.";
@@ -180,8 +181,6 @@ std::string TwoWaySupport<E>::IsCurrentIntersectionTwoWayStop(const TCNode& node
             return unsupported + "more than three lanes on the " +
                    (E::is6th ? "minor street" : "minor-street") + " approach.";
         if (HasTrafficWithoutLanes(*leg)) return std::string(E::shortName) + kTrafficWithoutLanes;
-        if (leg->mApproachUnsigType == UNSIGNAL_YIELD && !OnlyLeadsAway(*leg))
-            return unsupported + "yield signs.";
     }
     return {};
 }

@@ -49,6 +49,7 @@ void TCApproach::RepairValues() {
         approach.mReverseApproachId = 0;
     if (approach.mForcedApproachId > 9) approach.mForcedApproachId = 0;
     if (approach.mApproachUnsigType > UNSIGNAL_YIELD) approach.mApproachUnsigType = UNSIGNAL_STOP;
+    if (std::abs(approach.mSignBeforeRoundaboutDiff) > 1) approach.mSignBeforeRoundaboutDiff = 0;
     const auto limit = [](int32_t& value, int least, int most) {
         value = std::clamp(value, least, most);
     };

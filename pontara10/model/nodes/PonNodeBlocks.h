@@ -216,7 +216,8 @@ struct alignas(4) ApproachBlock {
     uint8_t bHCM6thTWSCMainPedestrianPlatooningUserChanged;
     uint8_t bHCM6thTWSCAdditionalPedestrianPlatooningUserChanged;
     uint8_t pad14[2];
-    uint8_t futureUse[96]; // reserved, written as stored
+    int8_t mSignBeforeRoundaboutDiff; // from UNSIGNAL_STOP; comes back when it is none any more
+    uint8_t futureUse[95];            // reserved, written as stored
 };
 static_assert(sizeof(ApproachBlock) == 524);
 static_assert(offsetof(ApproachBlock, mReverseApproachId) == 16);

@@ -99,9 +99,17 @@ void TCUnsig::SetNodeData(int value, SIM_DataTypeEnum item) {
     NetTrans trans(*mNodeNet);
     SaveForUndo();
     mUnsigNodeType = type;
-    if (type == CIRCLE_CONTROLLER_TYPE)
-        for (const auto& approach : mApproachs)
-            if (approach) approach->mApproachUnsigType = UNSIGNAL_YIELD;
+    for (const auto& approach : mApproachs) {
+        if (!approach) continue;
+        SIM_UnsigAproachType& sign = approach->mApproachUnsigType;
+        int8_t& before = approach->mSignBeforeRoundaboutDiff;
+        if (type == CIRCLE_CONTROLLER_TYPE) {
+            before = static_cast<int8_t>(sign - UNSIGNAL_STOP);
+            sign = UNSIGNAL_YIELD;
+        } else {
+            sign = static_cast<SIM_UnsigAproachType>(UNSIGNAL_STOP + before);
+        }
+    }
     AddToNodeCurrentChanges(dirLane);
     trans.end();
 }
