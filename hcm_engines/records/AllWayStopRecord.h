@@ -20,7 +20,7 @@ struct AWSCMovementRecord {
     double peakHourFactor;
     double growthFactor;     // percent, 100 is no growth
     std::int32_t sharedCode; // shares lanes with the movement on its left 1, right 2, both 3
-    std::uint8_t _alignBytes2[4];
+    float proportionHeavyVehicles;
     double trafficInSharedLane; // percent
     std::int32_t destinationNode;
     CompassName destinationApproachRecordName; // the leg by which the movement leaves
@@ -39,7 +39,7 @@ struct AWSCLaneRecord {
     double proportionLeft;
     double proportionRight;
     double proportionThrough;
-    double proportionHeavyVehicles; // written by the main program
+    double proportionHeavyVehicles; // that of its movements where it is negative
     double previousDepartureHeadway;
     RecordBool headwayConverged;
     std::uint8_t _alignBytes4[7];
@@ -118,6 +118,7 @@ static_assert(sizeof(AWSCMovementRecord) == 64);
 static_assert(sizeof(AWSCLaneRecord) == 152);
 static_assert(sizeof(HCM6thApproachInformation) == 3200);
 static_assert(sizeof(HCM6th_AWSC_IN) == 32168);
+static_assert(offsetof(AWSCMovementRecord, trafficInSharedLane) == 40);
 static_assert(offsetof(AWSCMovementRecord, destinationApproachRecordName) == 52);
 static_assert(offsetof(AWSCLaneRecord, previousDepartureHeadway) == 72);
 static_assert(offsetof(AWSCLaneRecord, laneLevelOfService) == 136);

@@ -142,19 +142,31 @@ double LaneShareOfMovement(const Approach& a, int lane, int direction) {
     return weight(lane) / total;
 }
 
-double volumeTo(const Approach& a, int direction) {
+const Movement* movementTo(const Approach& a, int direction) {
     for (const Movement& movement : movementsOf(a))
         if (movement.destinationApproachRecordName == a.sortedApproachesRecordNames[direction])
-            return movement.volume;
-    return 0;
+            return &movement;
+    return nullptr;
 }
 
 void MovementVolumeToDirection(Approach& a) {
     for (int lane = 0; lane < laneCount(a); ++lane)
         for (int k = 0; k < directions; ++k)
-            if (a.table_Relationship_Movement_Lane[lane][k])
+            if (const Movement* movement = movementTo(a, k);
+                movement && a.table_Relationship_Movement_Lane[lane][k])
                 a.table_Volumes_Movement_Lane[lane][k] =
-                    volumeTo(a, k) * LaneShareOfMovement(a, lane, k);
+                    movement->volume * LaneShareOfMovement(a, lane, k);
+}
+
+double heavyVehiclesIn(const Approach& a, int lane) {
+    double vehicles = 0, heavyVehicles = 0;
+    for (int k = 0; k < directions; ++k)
+        if (const Movement* movement = movementTo(a, k)) {
+            const double volume = a.table_Volumes_Movement_Lane[lane][k];
+            vehicles += volume;
+            heavyVehicles += volume * movement->proportionHeavyVehicles;
+        }
+    return vehicles > 0 ? heavyVehicles / vehicles : 0;
 }
 
 void ComputeLaneFlowRates(Approach& a) {
@@ -237,10 +249,9 @@ void ComputeHeadwayAdjustments(Approach& a) {
         lane.proportionLeft = total > 0 ? left / total : 0;
         lane.proportionRight = total > 0 ? right / total : 0;
         lane.proportionThrough = 1 - lane.proportionLeft - lane.proportionRight;
-        // A share that nobody filled in is negative.
-        const double heavyVehicles = std::max(double{lane.proportionHeavyVehicles}, 0.0);
+        if (lane.proportionHeavyVehicles < 0) lane.proportionHeavyVehicles = heavyVehiclesIn(a, i);
         lane.headwayAdjustment = by.left * lane.proportionLeft + by.right * lane.proportionRight +
-                                 by.heavyVehicles * heavyVehicles;
+                                 by.heavyVehicles * lane.proportionHeavyVehicles;
     }
 }
 

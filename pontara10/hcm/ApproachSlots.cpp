@@ -68,11 +68,12 @@ int NextLanedApproach(const TCApproach& from, ApproachSlots::Turning turning) {
 
 ApproachSlots::ApproachSlots(const TCSignal& node, const SlotIds& ids) {
     for (const int k : kLocalApproaches) {
-        const auto& [approach, left, thru, right] = ids[k];
+        const auto& [approach, left, thru, right, second] = ids[k];
         ColumnApproaches[k] = node.GetApproach(approach);
         ColumnLeftLaneGroups[k] = node.GetLG(approach, left);
         ColumnThruLaneGroups[k] = node.GetLG(approach, thru);
         ColumnRightLaneGroups[k] = node.GetLG(approach, right);
+        joined[k] = node.GetLG(approach, second);
     }
 }
 
@@ -85,7 +86,7 @@ SlotIds ApproachSlots::Ids() const {
         if (ColumnApproaches[k])
             ids[k] = {ColumnApproaches[k]->mApproachId, direction(ColumnLeftLaneGroups[k]),
                       laneIsSplit[k] ? LN_NONE : direction(ColumnThruLaneGroups[k]),
-                      direction(ColumnRightLaneGroups[k])};
+                      direction(ColumnRightLaneGroups[k]), direction(joined[k])};
     return ids;
 }
 
@@ -111,14 +112,22 @@ ApproachSlots::IdentifyApproachesAndLaneGroupsAtCurrentIntersection(const TCSign
     return message;
 }
 
-// The second of two left or two right turns stands in for a through movement.
+// The second of two left or two right turns stands in for a through movement; where there is one,
+// both are analysed as one turn.
 bool ApproachSlots::PlaceLaneGroups(int k) {
     const TCApproach& approach = *ColumnApproaches[k];
     TCLaneGroup *&left = ColumnLeftLaneGroups[k], *&thru = ColumnThruLaneGroups[k],
                 *&right = ColumnRightLaneGroups[k];
     const auto active = [&](int direction) { return ActiveLaneGroup(approach, direction); };
     const auto count = std::ranges::count_if(kDirections, active);
-    if (count == 3) {
+    const bool joinsLefts = active(LN_LEFT_TURN_2) && active(LN_LEFT_TURN),
+               joinsRights = active(LN_RIGHT_TURN) && active(LN_RIGHT_TURN_2);
+    if (count == 3 && active(LN_THRU) && (joinsLefts || joinsRights)) {
+        thru = active(LN_THRU);
+        joined[k] = active(joinsLefts ? LN_LEFT_TURN_2 : LN_RIGHT_TURN_2);
+        (joinsLefts ? left : right) =
+            JoinTurns(*active(joinsLefts ? LN_LEFT_TURN : LN_RIGHT_TURN), *joined[k]);
+    } else if (count == 3) {
         TCLaneGroup** const columns[] = {&left, &thru, &right};
         auto column = std::begin(columns);
         for (const int direction : kDirections)
@@ -138,6 +147,14 @@ TCLaneGroup* ApproachSlots::CopyLaneGroupFields(const TCLaneGroup& source) {
     copy.MoveTo(source.LaneGroupApproach());
     copy.Assign(source.LaneGroupApproach(), source);
     return &copy;
+}
+
+TCLaneGroup* ApproachSlots::JoinTurns(TCLaneGroup& besideThru, TCLaneGroup& outer) {
+    TCLaneGroup* both = CopyLaneGroupFields(besideThru);
+    both->mLaneGroupLanesNumber += outer.mLaneGroupLanesNumber;
+    both->mLaneGroupVolume += outer.mLaneGroupVolume;
+    both->mPHFAdjustedVol += outer.mPHFAdjustedVol;
+    return both;
 }
 
 void ApproachSlots::SplitSharedLeftRightLane(int k) {
@@ -201,6 +218,9 @@ int ApproachSlots::GetCurrentLocalIndex(const TCLaneGroup* group) const {
     for (const int k : kLocalApproaches)
         for (const int movement : {LeftMovement(k), ThruMovement(k), RightMovement(k)})
             if (AreLaneGroupsEqual(group, LaneGroupOf(movement))) return movement;
+    for (const int k : kLocalApproaches)
+        if (AreLaneGroupsEqual(group, joined[k]))
+            return group->mLaneGroupDirection < LN_THRU ? LeftMovement(k) : RightMovement(k);
     return -1;
 }
 

@@ -8,6 +8,7 @@
 struct ApproachSlotIds {
     int approach = 0; // 0: none
     DirectionEnum left = LN_NONE, thru = LN_NONE, right = LN_NONE;
+    DirectionEnum joined = LN_NONE; // a second turn to one side, which is analysed with the first
 };
 using SlotIds = IndexedArray<ApproachSlotIds, 1, 4>;
 
@@ -66,10 +67,12 @@ public:
 
 private:
     bool PlaceLaneGroups(int k);
+    TCLaneGroup* JoinTurns(TCLaneGroup& besideThru, TCLaneGroup& outer);
     TCLaneGroup* CopyLaneGroupFields(const TCLaneGroup& source);
 
     std::vector<std::unique_ptr<TCLaneGroup>> standIns;
     IndexedArray<bool, 1, 4> laneIsSplit{};
+    IndexedArray<TCLaneGroup*, 1, 4> joined{};
 };
 
 bool AreLaneGroupsEqual(const TCLaneGroup* a, const TCLaneGroup* b); // false when one is null

@@ -1,6 +1,7 @@
 #include "DataDirections.h"
 #include "PonApproachIds.h"
 #include "PonNodeSUnit.h"
+#include "StopRecords.h"
 #include "UsUnits.h"
 
 DataDirections::DataDirections(const TCNode& node) {
@@ -8,6 +9,11 @@ DataDirections::DataDirections(const TCNode& node) {
     node.MapDataDirs(dirs);
     hasFifthLeg = dirs[4] != 0;
     for (const Slot slot : kSlots) approaches[slot] = SApproach(node, dirs[slot]);
+    for (const bool entered : {true, false})
+        if (std::ranges::none_of(hasSign, std::identity()))
+            ForEachLeg([&](Slot slot, const TSApproach& approach) {
+                hasSign[slot] = !entered || !OnlyLeadsAway(approach);
+            });
     ForEachLeg([&](Slot slot, const TSApproach& approach) {
         for (const SIM_MovementType turn : kTurns) {
             const int exit = dirs[Destination(slot, turn)];

@@ -23,8 +23,10 @@ public:
     TSApproach* Approach(Slot slot) const { return approaches[slot]; }
     TSLaneGroup* Group(Slot slot, SIM_MovementType turn) const { return lgMap[slot][turn]; }
     bool HasFifthLeg() const { return hasFifthLeg; }
+    // The sign counts only where somebody arrives; where nobody does yet, at every leg.
+    bool HasSign(Slot slot) const { return hasSign[slot]; }
     bool IsFree(Slot slot) const {
-        return approaches[slot] && approaches[slot]->mApproachUnsigType == UNSIGNAL_FREE;
+        return hasSign[slot] && approaches[slot]->mApproachUnsigType == UNSIGNAL_FREE;
     }
     bool IsNorthSouthFree() const { return IsFree(Northbound) || IsFree(Southbound); }
     bool IsEastWestFree() const { return IsFree(Eastbound) || IsFree(Westbound); }
@@ -49,6 +51,7 @@ public:
 private:
     std::array<TSApproach*, 4> approaches{};
     std::array<std::array<TSLaneGroup*, 3>, 4> lgMap{};
+    std::array<bool, 4> hasSign{};
     bool hasFifthLeg = false;
 };
 

@@ -168,12 +168,12 @@ TYPED_TEST(SignalAnalysis, AMovementHasTheFiguresOfTheLaneGroupThatItTravelsIn) 
     }
 }
 
-// Two left turns, a way straight on and no right turn, or the other way round, are left, through
-// and right to the engine; one lane for left and right turns is a through lane.
+// A second turn to one side is analysed with the first; one lane for left and right turns is a
+// through lane.
 TEST(SignalAnalysis, NoMovementHasTheFiguresOfAnother) {
     SignalValues values;
-    values.mColumnApproach[1] = {NB, LN_LEFT_TURN_2, LN_LEFT_TURN, LN_THRU};
-    values.mColumnApproach[2] = {EB, LN_THRU, LN_RIGHT_TURN, LN_RIGHT_TURN_2};
+    values.mColumnApproach[1] = {NB, LN_LEFT_TURN, LN_THRU, LN_NONE, LN_LEFT_TURN_2};
+    values.mColumnApproach[2] = {EB, LN_NONE, LN_THRU, LN_RIGHT_TURN, LN_RIGHT_TURN_2};
     values.mColumnApproach[3] = {SB, LN_LEFT_TURN_2, LN_THRU, LN_NONE};
     values.mColumnApproach[4] = {WB, LN_LEFT_TURN, LN_NONE, LN_RIGHT_TURN};
     values.IntVolumeN[1][8] = 1;
@@ -181,13 +181,33 @@ TEST(SignalAnalysis, NoMovementHasTheFiguresOfAnother) {
         int leg;
         DirectionEnum direction;
         int number;
-    } movements[] = {{NB, LN_LEFT_TURN_2, 5}, {NB, LN_LEFT_TURN, 2},   {NB, LN_THRU, 12},
-                     {EB, LN_THRU, 7},        {EB, LN_RIGHT_TURN, 4},  {EB, LN_RIGHT_TURN_2, 14},
+    } movements[] = {{NB, LN_LEFT_TURN_2, 5}, {NB, LN_LEFT_TURN, 5},   {NB, LN_THRU, 2},
+                     {EB, LN_THRU, 4},        {EB, LN_RIGHT_TURN, 14}, {EB, LN_RIGHT_TURN_2, 14},
                      {SB, LN_LEFT_TURN, 0},   {SB, LN_RIGHT_TURN, 16}, {WB, LN_LEFT_TURN, 3},
                      {WB, LN_THRU, 0},        {WB, LN_RIGHT_TURN, 18}};
     for (const auto& movement : movements)
         EXPECT_EQ(values.ApproachMovementToNema(movement.leg, movement.direction), movement.number)
             << "leg " << movement.leg << ", direction " << int(movement.direction);
+}
+
+//  SE  SB
+//    \\ |
+//  EB - +      Northbound two turns go to the left and none to the right, southbound the other way
+//       |      round.
+//       NB
+TYPED_TEST(SignalAnalysis, TheWayStraightOnIsNoTurnBesideTwoTurnsToOneSide) {
+    TestSignal usual, signal(TestSignal::Legs::NorthwestForEast);
+    const auto &before = usual.Results<TypeParam>(), &r = signal.Results<TypeParam>();
+    // The legs have their green one after another: 50.5 and 40.5 of 182 s in place of 35.5 and 32.5
+    // of 100 s.
+    EXPECT_NEAR(r.MovementVolumeToCapacity(NB, LN_THRU),
+                before.MovementVolumeToCapacity(NB, LN_THRU) * 0.355 / (50.5 / 182), 0.002);
+    EXPECT_NEAR(r.MovementVolumeToCapacity(SB, LN_THRU),
+                before.MovementVolumeToCapacity(SB, LN_THRU) * 0.325 / (40.5 / 182), 0.002);
+    EXPECT_EQ(r.IntVolumeN[1][5], 130 + 60);
+    EXPECT_EQ(r.IntLanesN[1][5], 2);
+    EXPECT_GT(r.MovementControlDelay(NB, LN_LEFT_TURN), 0);
+    EXPECT_EQ(r.MovementControlDelay(NB, LN_LEFT_TURN), r.MovementControlDelay(NB, LN_LEFT_TURN_2));
 }
 
 TYPED_TEST(SignalAnalysis, TheStemOfATRunsAlone) {

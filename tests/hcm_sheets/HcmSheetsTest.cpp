@@ -105,6 +105,28 @@ TEST_F(HcmWindow, AnApproachHasItsDelayAlsoWhereNobodyDrivesStraightOn) {
     }
 }
 
+TEST_F(HcmWindow, F12AndAnEmptiedCellBringTheNetworksDefaultsBack) {
+    StartWithSignal();
+    net.yellowTime = 36;
+    const auto entered = [&](const char* label, const char* text, Qt::Key key) {
+        Enter("NBT", label, text);
+        const std::string before = Text("NBT", label);
+        Go("NBT", label);
+        Press(key);
+        Press(Qt::Key_Tab);
+        return before + " " + Text("NBT", label);
+    };
+    Open(cwHCM2010AutoForm);
+    EXPECT_EQ(entered("Ideal Satd. Flow (vphpl)", "1750", Qt::Key_F12), "1750 1900");
+    Open(cwDXHCM6thAuto);
+    for (const Qt::Key key : {Qt::Key_F12, Qt::Key_Delete}) {
+        EXPECT_EQ(entered("Ideal Satd. Flow (vphpl)", "1750", key), "1750 1900");
+        EXPECT_EQ(entered("Peak Hour Factor", "0.8", key), "0.80 0.92");
+        EXPECT_EQ(entered("Lane Width (ft)", "10", key), "10 12");
+    }
+    EXPECT_EQ(entered("Yellow Time (s)", "4", Qt::Key_F12), "4.0 3.6");
+}
+
 TEST_F(HcmWindow, F12EmptiesAListOfPhases) {
     StartWithSignal();
     Open(cwHCM2010AutoForm);

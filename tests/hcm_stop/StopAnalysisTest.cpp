@@ -122,16 +122,13 @@ TYPED_TEST(StopControl, OverHalfAnHourThePeakIsEvenedOut) {
         EXPECT_EQ(delayAt(80, allWay), delayAt(100, allWay)) << allWay;
 }
 
-TEST(AllWayRecord, LanesBeyondTheListedMovementsHaveTheApproachsHeavyVehicles) {
-    Town town;
-    LayPublishedAllWayTee(town, 100, 6);
-    town.Change([&] { town.build.Leg(1, "EB", {0, 0}, {2, 400}, {}); });
-    std::unique_ptr<HCM6th_AWSC_IN> record;
-    EXPECT_EQ(AllWaySupport::InitializeIntersectionData(town.Node(), record), 5);
-    EXPECT_DOUBLE_EQ(AllWaySupport::GetCurrentApproach(EB, *record)
-                         ->lanesAtIntersection[1]
-                         .proportionHeavyVehicles,
-                     0.06);
+TYPED_TEST(StopControl, HeavyVehiclesOfEveryMovementSlowItsLane) {
+    LayPublishedAllWayTee(this->town, 100, 6); // westbound: 300 straight on, 100 to the right
+    this->town.Change([&] { this->town.Group(WB, LN_RIGHT_TURN).mHeavyVehicles = 30; });
+    EXPECT_NEAR(AllWaySupport::GetCurrentApproach(WB, *this->Run().allWay)
+                    ->lanesAtIntersection[0]
+                    .proportionHeavyVehicles,
+                (18 + 30) / 400.0, 1e-6);
 }
 
 TEST(TwoWayRecord, TheUpstreamSignalBelongsToItsLegAlsoAfterALegWithoutLanes) {

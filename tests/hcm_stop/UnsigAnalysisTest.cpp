@@ -190,6 +190,32 @@ TEST(Hcm2000, NodesThatNoMethodFitsKeepNoResults) {
               uTooMany);
 }
 
+TEST(Hcm2000Stops, TheSignOfALegThatNobodyArrivesByDoesNotCount) {
+    const auto delayWithout = [](int leg, std::initializer_list<int> stopped) {
+        Town town;
+        town.Change([&] {
+            town.build.Stop(1, 0, 0);
+            town.Crossroads();
+            town.Signs(stopped);
+            for (const int other : {NB, SB, EB, WB})
+                if (other != leg)
+                    town.build.Leg(1, kApproachNames[other], {0, 20, true}, {1, 150},
+                                   {0, 40, true});
+                else
+                    town.build.Leg(1, kApproachNames[other], {}, {}, {});
+            town.Traffic(100, 2);
+        });
+        PerformUnsigCalc(town.Stop());
+        return town.Stop().mNodeDelay;
+    };
+    const double oneWayStreet = delayWithout(WB, {NB, SB}),
+                 allWay = delayWithout(SB, {NB, EB, WB, SB});
+    EXPECT_GT(oneWayStreet, 0);
+    EXPECT_GT(allWay, oneWayStreet);
+    EXPECT_EQ(delayWithout(WB, {NB, SB, WB}), oneWayStreet);
+    EXPECT_EQ(delayWithout(SB, {NB, EB, WB}), allWay);
+}
+
 TEST(Hcm2000Stops, UTurnsCountWithTheLeftTurns) {
     for (const std::initializer_list<int> stopped : {std::initializer_list{NB}, {NB, EB, WB}}) {
         const auto delays = [&](int back, int left, int leftLanes = 1) {

@@ -99,13 +99,19 @@ TEST(AllWayStop, TrafficOnLanes) {
     }
 }
 
-TEST(AllWayStop, ALaneWithoutHeavyVehicleShareHasNone) {
-    const AllWayStopRecord filled = fourLegs({{"T", 2, 400}}), open = fourLegs({{"T", 2, 400}});
-    leg(*open, 0).lanesAtIntersection[1].proportionHeavyVehicles = -1;
-    compute(*filled);
-    compute(*open);
-    EXPECT_EQ(leg(*open, 0).lanesAtIntersection[1].laneControlDelay,
-              leg(*filled, 0).lanesAtIntersection[1].laneControlDelay);
+TEST(AllWayStop, ALaneHasTheHeavyVehiclesOfAllThatItCarries) {
+    const AllWayStopRecord record = fourLegs({{"L", 1, 80}, {"T", 1, 160, 2}, {"R", 0, 40}});
+    HCM6thApproachInformation& approach = leg(*record, 0);
+    for (const int turn : {0, 1, 2}) {
+        approach.movementsAtIntersection[turn].proportionHeavyVehicles =
+            std::array{.1F, .05F, .3F}[turn];
+        approach.lanesAtIntersection[turn].proportionHeavyVehicles = -1;
+    }
+    compute(*record);
+    EXPECT_NEAR(approach.lanesAtIntersection[0].proportionHeavyVehicles, 0.1, 1e-6);
+    EXPECT_NEAR(approach.lanesAtIntersection[1].proportionHeavyVehicles, (8 + 12) / 200.0, 1e-6);
+    // groups 7 and 8 count a right turn for -0.7 s, a heavy vehicle for 1.7 s
+    EXPECT_NEAR(approach.lanesAtIntersection[1].headwayAdjustment, -0.7 * 0.2 + 1.7 * 0.1, 1e-6);
 }
 
 TEST(AllWayStop, WarnsOfADiagonalLeg) {

@@ -122,6 +122,7 @@ TRowInfo TFramePropertyGrid::InfoOf(int row) const {
                   .nDecimals = DecimalsOf(column),
                   .RowTip = column.fTip,
                   .RowLabel = mark + column.fLabel};
+    info.bMinMaxRed = true; // an emptied cell takes its default
     if (info.RowType == riComboEx)
         for (int col = 0; col < ColCount(); ++col)
             info.ComboEXChoices.push_back(static_cast<int>(ChoicesOf(col, row).size()));

@@ -40,15 +40,20 @@ double FeetPerUnit(Group group) {
     return group.LaneGroupNet().mIsMetric ? us_units::kFeetPerMetre : 1;
 }
 
-// What an entry may be, and how many decimals the network keeps of it.
+// What an entry may be, and how many decimals the network keeps of it. Without an entry the
+// network's default counts, as it is stored.
 struct Range {
-    double usual, lowest, highest;
+    double lowest, highest;
     int decimals = 0;
 
-    int Stored(Real value) const {
-        return Scaled(std::clamp(value.value_or(usual), lowest, highest), decimals);
+    int Stored(Real value, int usual = 0) const {
+        return value ? Scaled(std::clamp(*value, lowest, highest), decimals) : usual;
     }
 };
+
+const TCNetwork& Defaults(Group group) {
+    return group.LaneGroupNet();
+}
 
 Refusal Store(TCLaneGroup& group, eLGItem item, int value) {
     const NodeEdit edit(group.GetNode(), dirVol);
@@ -131,7 +136,8 @@ Real GetPeakHourFactor(Group group) {
     return group.GetPeakHourFactor() / 100.0;
 }
 Refusal SetPeakHourFactor(TCLaneGroup& group, Real value) {
-    return Store(group, itPhf, Range{0.25, 0.25, 1, 2}.Stored(value));
+    return Store(group, itPhf,
+                 Range{0.25, 1, 2}.Stored(value, Defaults(group).mDefaultPeakHourFactor));
 }
 
 Real GetGrowthFactor(Group group) {
@@ -142,14 +148,14 @@ Whole GetPedestrianVolume(Group group) {
     return If<int>(IsRightTurn(group), group.mLaneGroupConflictPeds);
 }
 Refusal SetPedestrianVolume(TCLaneGroup& group, Whole value) {
-    return Store(group, itPeds, Range{0, 0, 3000}.Stored(value));
+    return Store(group, itPeds, Range{0, 3000}.Stored(value, Defaults(group).DefPeds));
 }
 
 Whole GetBicycleVolume(Group group) {
     return If<int>(IsRightTurn(group), group.mLGConflictingBicycles);
 }
 Refusal SetBicycleVolume(TCLaneGroup& group, Whole value) {
-    return Store(group, itBikes, Range{0, 0, 1700}.Stored(value));
+    return Store(group, itBikes, Range{0, 1700}.Stored(value));
 }
 
 Whole GetRTORVolume(Group group) {
@@ -160,7 +166,7 @@ Refusal SetRTORVolume(TCLaneGroup& group, Whole value) {
     if (group.mLaneGroupDirection != group.LaneGroupApproach().FindRightestDirection())
         return "Right turn on red volume can only be set for right most movement.";
     return Store(group, itHCM6thRTORVolume,
-                 std::min<int>(Range{0, 0, 10000}.Stored(value), GetTIAFutureVolume(&group)));
+                 std::min<int>(Range{0, 10000}.Stored(value), GetTIAFutureVolume(&group)));
 }
 
 Whole GetInitialQueue(Group group) {
@@ -168,7 +174,7 @@ Whole GetInitialQueue(Group group) {
 }
 Refusal SetInitialQueue(TCLaneGroup& group, Whole value) {
     // the item keeps three digits
-    return Store(group, itInitialQueue, Range{0, 0, 999}.Stored(value));
+    return Store(group, itInitialQueue, Range{0, 999}.Stored(value));
 }
 
 Real GetHCMPlatoonRatio(Group group) {
@@ -177,7 +183,7 @@ Real GetHCMPlatoonRatio(Group group) {
 Refusal SetHCMPlatoonRatio(TCLaneGroup& group, Real value) {
     const NodeEdit edit(group.GetNode(), dirTiming);
     group.mHCM6thFlagDidUserChangeValue = value.has_value();
-    group.SetData(value ? Range{1, 0, 2, 2}.Stored(value) : kBackToComputed, itHCM6thPlatoonRatio);
+    group.SetData(Range{0, 2, 2}.Stored(value, kBackToComputed), itHCM6thPlatoonRatio);
     return {};
 }
 
@@ -237,16 +243,17 @@ Real GetPassageTime(Group group) {
     return Seconds(group, &PhaseBlock::mVehicleExtension10);
 }
 Refusal SetPassageTime(TCLaneGroup& group, Real value) {
-    return Store(group, itMaxExt10, Range{0, 0.2, 8, 1}.Stored(value));
+    return Store(group, itMaxExt10,
+                 Range{0.2, 8, 1}.Stored(value, Defaults(group).DefaultMaxExt10));
 }
 
 Real GetMinimumGreen(Group group) {
     return Seconds(group, &PhaseBlock::mPhaseMinGreen);
 }
 Refusal SetMinimumGreen(TCLaneGroup& group, Real value) {
-    constexpr Range kGreen{2, 2, 840, 1};
+    constexpr Range kGreen{2, 840, 1};
     if (value && *value < kGreen.lowest) return "Min green cannot be less than 2 seconds.";
-    return Store(group, itMinGreen, kGreen.Stored(value));
+    return Store(group, itMinGreen, kGreen.Stored(value, Defaults(group).mingreen));
 }
 
 Real GetMaximumSplit(Group group) {
@@ -256,7 +263,7 @@ Refusal SetMaximumSplit(TCLaneGroup& group, Real value) {
     const TSPhase* phase = PhaseOf(group);
     if (!phase) return {};
     const int DefaultMaximumSplit = std::max<int>(phase->minSplit, SplitFloor(*phase));
-    return Store(group, itmaxSplit, Range{DefaultMaximumSplit / 10.0, 3, 3000, 1}.Stored(value));
+    return Store(group, itmaxSplit, Range{3, 3000, 1}.Stored(value, DefaultMaximumSplit));
 }
 
 Real GetMaximumGreen(Group group) {
@@ -269,32 +276,33 @@ Real GetYellowTime(Group group) {
 }
 // What the analysis doesn't support would close its own screen.
 Refusal SetYellowTime(TCLaneGroup& group, Real value) {
-    constexpr Range kYellow{0, 3, 6, 1};
+    constexpr Range kYellow{3, 6, 1};
     if (value && *value > kYellow.highest) return "Yellow time cannot be more than 6 seconds.";
-    return Store(group, ityellowTime, kYellow.Stored(value));
+    return Store(group, ityellowTime, kYellow.Stored(value, Defaults(group).yellowTime));
 }
 
 Real GetAllRedTime(Group group) {
     return Seconds(group, &PhaseBlock::mPhaseAllRedtime);
 }
 Refusal SetAllRedTime(TCLaneGroup& group, Real value) {
-    constexpr Range kAllRed{0, 0, 6, 1};
+    constexpr Range kAllRed{0, 6, 1};
     if (value && *value > kAllRed.highest) return "All red time cannot be more than 6 seconds.";
-    return Store(group, itAllRedTime, kAllRed.Stored(value));
+    return Store(group, itAllRedTime, kAllRed.Stored(value, Defaults(group).allRedTime));
 }
 
 Real GetWalkTime(Group group) {
     return PedestrianSeconds(group, &PhaseBlock::mWalkTime);
 }
 Refusal SetWalkTime(TCLaneGroup& group, Real value) {
-    return Store(group, itWalkTime, Range{0, 0, 90, 1}.Stored(value));
+    return Store(group, itWalkTime, Range{0, 90, 1}.Stored(value, Defaults(group).DefaultWalk));
 }
 
 Real GetFlashDontWalk(Group group) {
     return PedestrianSeconds(group, &PhaseBlock::mFlashDontWalkTime);
 }
 Refusal SetFlashDontWalk(TCLaneGroup& group, Real value) {
-    return Store(group, itDontWalkTime, Range{0, 0, 90, 1}.Stored(value));
+    return Store(group, itDontWalkTime,
+                 Range{0, 90, 1}.Stored(value, Defaults(group).DefaultDontWalk));
 }
 
 Real GetWalkPedClear(Group group) {
@@ -319,7 +327,8 @@ Real GetLostTimeAdjust(Group group) {
     return If(HasLostTime(group), group.mLostTimeAdjust / 10.0);
 }
 Refusal SetLostTimeAdjust(TCLaneGroup& group, Real value) {
-    return Store(group, itLostAdjust, Range{0, -5, 3, 1}.Stored(value));
+    return Store(group, itLostAdjust,
+                 Range{-5, 3, 1}.Stored(value, Defaults(group).defLostTimeAdjust));
 }
 
 Real GetStartupLostTime(Group group) {
@@ -336,14 +345,14 @@ Whole GetIdealSatdFlow(Group group) {
     return group.mIdealFlow;
 }
 Refusal SetIdealSatdFlow(TCLaneGroup& group, Whole value) {
-    return Store(group, itIdeal, Range{0, 1000, 2500}.Stored(value));
+    return Store(group, itIdealFlow, Range{1000, 2500}.Stored(value, kBackToComputed));
 }
 
 Whole GetPercHeavyVeh(Group group) {
     return If(HasLanes(group), group.mHeavyVehicles);
 }
 Refusal SetPercHeavyVeh(TCLaneGroup& group, Whole value) {
-    return Store(group, itHeavyVehicles, Range{0, 0, 100}.Stored(value));
+    return Store(group, itHeavyVehicles, Range{0, 100}.Stored(value, Defaults(group).DefHV));
 }
 
 Real GetLaneUtilAdjFactor(Group group) {
@@ -354,9 +363,9 @@ Real GetLaneWidth(Group group) {
     return group.mLaneWidth / (group.LaneGroupNet().mIsMetric ? 10.0 : 1.0);
 }
 Refusal SetLaneWidth(TCLaneGroup& group, Real value) {
+    const TCNetwork& net = group.LaneGroupNet();
     return Store(group, itLaneWidth,
-                 (group.LaneGroupNet().mIsMetric ? Range{2.4384, 2.4, 4.8, 1} : Range{8, 8, 16})
-                     .Stored(value));
+                 (net.mIsMetric ? Range{2.4, 4.8, 1} : Range{8, 16}).Stored(value, net.DefWidth));
 }
 
 Flag GetParkingPresent(Group group) {
@@ -370,14 +379,14 @@ Whole GetParkingManeuvers(Group group) {
     return If<int>(group.mIsParking, group.mParkingNumber);
 }
 Refusal SetParkingManeuvers(TCLaneGroup& group, Whole value) {
-    return Store(group, itNumParking, Range{0, 0, 100}.Stored(value));
+    return Store(group, itNumParking, Range{0, 100}.Stored(value));
 }
 
 Whole GetBusStoppingRate(Group group) {
     return group.mBusStops;
 }
 Refusal SetBusStoppingRate(TCLaneGroup& group, Whole value) {
-    return Store(group, itBusStops, Range{0, 0, 100}.Stored(value));
+    return Store(group, itBusStops, Range{0, 100}.Stored(value));
 }
 
 // ---- work zones ----
@@ -447,7 +456,7 @@ Real GetUnsignalizedMovementDelay(Group group) {
               group.mHCM6thIntUnsigDelayN / 100.0);
 }
 Refusal SetUnsignalizedMovementDelay(TCLaneGroup& group, Real value) {
-    constexpr Range kDelay{0, 0, 60, 2};
+    constexpr Range kDelay{0, 60, 2};
     if (value && (*value < kDelay.lowest || *value > kDelay.highest))
         return "Unsignalized Movement Delay must be between 0 and 60";
     return Store(group, itHCM6thUnSigDelay, kDelay.Stored(value));

@@ -151,45 +151,43 @@ template <class E> struct MovementRows {
     }
 
     static SheetRows Flows() {
-        return {
-            {.label = "Adjusted Flow Rate (veh/h)",
-             .tip = "Movement vehicle volume minus RTOR volume, vehicles per hour",
-             .show = AdjustedFlow},
-            {.label = "Adjusted No of Lanes",
-             .tip = "Number of lanes used to perform computation.",
-             .show = [](Cell c) { return Of(c).Lanes(); }},
-            {.label = "Right Turn on Red Volume (vph)",
-             .tip = "Right Turn on Red Volume (vph)",
-             .type = riDecimal,
-             .limits = {0, 10000},
-             .where =
-                 [](Cell c) {
-                     return THCM6thController::IsLaneGroupRightMost(*c.approach, c.group);
-                 },
-             .show = [](Cell c) { return OverridableValue(c.group->*E::fields.rtorVolume); },
-             .store = RowStore::TakingReverts([](Cell c, const Entry& entry) {
-                 c.group->SetData(std::min<int>(entry.value, GetTIAFutureVolume(c.group)),
-                                  E::fields.rtorVolumeItem);
-             })},
-            {.label = "Ideal Satd. Flow (vphpl)",
-             .tip = "Ideal Saturated Flow,  unadjusted (1000 to 2500 vphpl)",
-             .type = riOverDec,
-             .limits = {1000, 2500},
-             .where = [](Cell c) { return !c.net.mUseBaseSatFlowRate; },
-             .show = [](Cell c) { return c.group->mIdealFlow; },
-             .store = [](Cell c,
-                         const Entry& entry) { hcm6th::SetIdealSatdFlow(*c.group, entry.value); }},
-            Only(AtLanes, Labelled("Percent Heavy Vehicles (%)", rows::HcmHeavyVehicles())),
-            {.label = "Lane Utilization Adj.Factor",
-             .tip = "Lane Utilization Factor for multi-lane approaches (0.20 to 1.00)",
-             .type = riOverDec,
-             .decimals = 2,
-             .limits = {20, 100},
-             .where = [](Cell c) { return c.group->mLaneGroupLanesNumber > 1; },
-             .show = [](Cell c) { return c.group->mLaneUtilFactorOv; },
-             .store = itLaneUtil},
-            rows::HcmPeakHourFactor(),
-            rows::GrowthFactor()};
+        return {{.label = "Adjusted Flow Rate (veh/h)",
+                 .tip = "Movement vehicle volume minus RTOR volume, vehicles per hour",
+                 .show = AdjustedFlow},
+                {.label = "Adjusted No of Lanes",
+                 .tip = "Number of lanes used to perform computation.",
+                 .show = [](Cell c) { return Of(c).Lanes(); }},
+                {.label = "Right Turn on Red Volume (vph)",
+                 .tip = "Right Turn on Red Volume (vph)",
+                 .type = riDecimal,
+                 .limits = {0, 10000},
+                 .where =
+                     [](Cell c) {
+                         return THCM6thController::IsLaneGroupRightMost(*c.approach, c.group);
+                     },
+                 .show = [](Cell c) { return OverridableValue(c.group->*E::fields.rtorVolume); },
+                 .store = RowStore::TakingReverts([](Cell c, const Entry& entry) {
+                     c.group->SetData(std::min<int>(entry.value, GetTIAFutureVolume(c.group)),
+                                      E::fields.rtorVolumeItem);
+                 })},
+                {.label = "Ideal Satd. Flow (vphpl)",
+                 .tip = "Ideal Saturated Flow,  unadjusted (1000 to 2500 vphpl)",
+                 .type = riOverDec,
+                 .limits = {1000, 2500},
+                 .where = [](Cell c) { return !c.net.mUseBaseSatFlowRate; },
+                 .show = [](Cell c) { return c.group->mIdealFlow; },
+                 .store = itIdealFlow},
+                Only(AtLanes, Labelled("Percent Heavy Vehicles (%)", rows::HcmHeavyVehicles())),
+                {.label = "Lane Utilization Adj.Factor",
+                 .tip = "Lane Utilization Factor for multi-lane approaches (0.20 to 1.00)",
+                 .type = riOverDec,
+                 .decimals = 2,
+                 .limits = {20, 100},
+                 .where = [](Cell c) { return c.group->mLaneGroupLanesNumber > 1; },
+                 .show = [](Cell c) { return c.group->mLaneUtilFactorOv; },
+                 .store = itLaneUtil},
+                rows::HcmPeakHourFactor(),
+                rows::GrowthFactor()};
     }
 
     static CellValue PlatoonRatio(Cell c) {

@@ -53,28 +53,19 @@ std::unique_ptr<HCM6th_AWSC_IN> ClearedRecord() {
 
 // ---- filling it ----
 
-// The network knows heavy vehicles by movement, the engine by lane: lane m has those of the m-th
-// movement, further lanes those of the whole approach.
 void FillApproach(HCM6thApproachInformation& leg, const TCApproach& approach) {
     leg.numberOfLanes = approach.ApproachLanesNumber();
     leg.signControl = approach.mApproachUnsigType;
     leg.recordName = kApproachNames[static_cast<std::size_t>(approach.mApproachId)];
     int listed = 0;
-    double vehicles = 0, heavyVehicles = 0;
     ForEachLaneGroup(approach, [&](const TCLaneGroup& group) {
         if (group.mLaneGroupLanesNumber <= 0 && GetTIAFutureVolume(&group) <= 0) return;
-        AWSCMovementRecord& movement = leg.movementsAtIntersection[listed];
+        AWSCMovementRecord& movement = leg.movementsAtIntersection[listed++];
         DescribeMovement(movement, group);
         movement.peakHourFactor = group.GetPeakHourFactor() / 100.0;
-        leg.lanesAtIntersection[listed++].proportionHeavyVehicles = group.mHeavyVehicles / 100.0;
-        vehicles += movement.volume;
-        heavyVehicles += movement.volume * (group.mHeavyVehicles / 100.0);
+        movement.proportionHeavyVehicles = group.mHeavyVehicles / 100.0F;
     });
     leg.numberOfMovements = listed;
-    for (int lane = listed; lane < leg.numberOfLanes && lane < std::ssize(leg.lanesAtIntersection);
-         ++lane)
-        leg.lanesAtIntersection[lane].proportionHeavyVehicles =
-            vehicles > 0 ? heavyVehicles / vehicles : 0;
 }
 
 bool HasOwnLanes(const HCM6thApproachInformation& leg, char turn) {

@@ -82,7 +82,7 @@ eUnsigType THCMUnsigAnalysis::Classify() {
     if (!northSouth && !dirs.IsEastWestFree()) return uAllWay;
     if (northSouth) majorStreet = DataDirections::MajorStreet::NorthSouth;
     for (const Slot slot : DataDirections::kSlots)
-        if (dirs.Approach(slot) && dirs.IsFree(slot) == IsMinor(slot)) return uInvalidSign;
+        if (dirs.HasSign(slot) && dirs.IsFree(slot) == IsMinor(slot)) return uInvalidSign;
     return northSouth ? u2WayNS : u2WayEW;
 }
 
@@ -206,7 +206,7 @@ int THCMUnsigAnalysis::MedianStorage() const {
     const int vehicleLength = node->GetNodeNet().mVehLength;
     int vehicles = 0;
     dirs.ForEachLeg([&](Slot slot, const TSApproach& approach) {
-        if (!dirs.IsFree(slot)) return;
+        if (IsMinor(slot)) return;
         if (vehicleLength > 0)
             vehicles = std::max(vehicles, OverridableValue(approach.FMedianWidth) / vehicleLength);
         if (approach.TWLTL >= 1) vehicles = std::max(vehicles, kInTwoWayLeftTurnLane);

@@ -98,7 +98,7 @@ void THCMUnsigAnalysis::CalcUpstreamSignals() {
     constexpr double kBlockingFlowPerLane = 1000;
     dirs.ForEachLeg([&](Slot slot, TSApproach& approach) {
         const std::optional<NearSignal> near =
-            dirs.IsFree(slot) ? NearSignal::Of(approach) : std::nullopt;
+            IsMinor(slot) ? std::nullopt : NearSignal::Of(approach);
         if (!near) return;
         approach.UNS_Dist =
             node->GetNodeNet().mIsMetric ? Round(near->feet / us_units::kFeetPerMetre) : near->feet;
