@@ -113,8 +113,7 @@ std::string ReasonForNoArterial(const TReportInfo& selection, TSNetwork& net) {
     const std::vector<std::string>& names = selection.FArterials[rptArt];
     if (names.empty()) return "No arterial is marked in its options.";
     const auto isThere = [&](const std::string& name) {
-        return !DirectionsOfArterial(net, name, selection.FCurZone, selection.FReportNodeId,
-                                     &TCNode::IsSignal)
+        return !DirectionsOfArterial(net, name, selection.FCurZone, selection.FReportNodeId)
                     .empty();
     };
     return std::ranges::any_of(names, isThere) ? "" : "Its arterials have no signal here.";

@@ -42,21 +42,23 @@ bool CarriesNoTraffic(const ArterialDirection& direction) {
 
 } // namespace
 
-std::vector<ArterialDirection>
-DirectionsOfArterial(TCNetwork& net, const std::string& name, const std::string& zones, int node,
-                     const std::function<bool(const TCNode&)>& listed) {
+std::vector<ArterialDirection> DirectionsOfArterial(TCNetwork& net, const std::string& name,
+                                                    const std::string& zones, int node) {
     const std::optional<Stop> start = FindStart(net, name, zones, node);
     if (!start) return {};
     TArtList list(net);
     list.BuildArterialList(start->node->mNodeId, start->approach, name, zones);
 
+    const auto stops = [](const TCNode& at, int approach) {
+        return at.GetApproach(approach) && at.IsIntersection() && !at.IsPassedFreely(approach);
+    };
     std::vector<Stop> forward, backward;
     for (int j = 0; j < list.Count(); ++j) {
         TCNode* at = list.GetArterialNode(j);
-        if (!at || !listed(*at)) continue;
-        if (const int d = list.GetNodeArterialForwardAppId(j); at->GetApproach(d))
+        if (!at) continue;
+        if (const int d = list.GetNodeArterialForwardAppId(j); stops(*at, d))
             forward.push_back({at, d});
-        if (const int d = list.GetNodeArterialBackwardAppId(j); at->GetApproach(d))
+        if (const int d = list.GetNodeArterialBackwardAppId(j); stops(*at, d))
             backward.insert(backward.begin(), {at, d});
     }
     std::vector directions{Measure(forward), Measure(backward)};

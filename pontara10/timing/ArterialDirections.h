@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <string>
 #include <vector>
 
@@ -19,7 +18,6 @@ struct ArterialDirection {
 
 // The directions of the named street that carry traffic, eastbound before westbound and northbound
 // before southbound. The street is found at an intersection in scope (a node, or with 0 the zones);
-// its stops are the nodes that are `listed`.
-std::vector<ArterialDirection>
-DirectionsOfArterial(TCNetwork& net, const std::string& name, const std::string& zones, int node,
-                     const std::function<bool(const TCNode&)>& listed);
+// its stops are the signals, and where it must itself stop or yield.
+std::vector<ArterialDirection> DirectionsOfArterial(TCNetwork& net, const std::string& name,
+                                                    const std::string& zones, int node);

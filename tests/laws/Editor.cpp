@@ -9,6 +9,7 @@
 #include "TimingCluster.h"
 #include <QApplication>
 #include <QClipboard>
+#include <set>
 
 // scripts/compare builds this file with earlier states of the suite, too, so it asks for the nodes
 // as all of them do.
@@ -78,6 +79,11 @@ std::string Editor::Report(TReportSet types, int node) {
     info.FReportTypeSet = types;
     info.FReportNodeId = node;
     info.header = {"%report_title%", "", "%report_title2%"};
+    std::set<std::string> streets;
+    for (const TCNode* any : NodesOf(net))
+        for (const auto& leg : any->mApproachs)
+            if (leg && !leg->mApproachName.empty()) streets.insert(leg->mApproachName);
+    info.FArterials[rptArt] = {streets.begin(), streets.end()};
     IReportHost host;
     TReportWriter(info, net, host).DoRunReport(folder / "report.txt");
     return ReadWholeFile(folder / "report.txt");

@@ -110,6 +110,46 @@ TEST_F(Reports, MeasuresAddUpAlongAnArterial) {
     EXPECT_THAT(Row(text, "Number of Intersections"), ElementsAre("2"));
 }
 
+TEST_F(Reports, ASegmentEndsWhereTheStreetItselfMustStopOrYield) {
+    info.FArterials[rptArt] = {"Main"};
+    const auto atElm = [&](SIM_ControlTypeEnum control, SIM_UnsigAproachType sign) {
+        net.ChangeNodeControlType(2, control);
+        if (control == UNSIGNALLED_CONTROLLER_TYPE)
+            for (const int leg : {4, 6}) net.NetNode(2)->GetApproach(leg)->SetData(sign, itUnsig);
+        const std::string text = Text(rptArt);
+        const Cells elm = Row(text, "Elm"), total = Row(text, "Total");
+        return std::pair(elm.empty() ? "" : elm.at(4), total.at(total.size() - 3));
+    };
+    // two links of a quarter of a mile
+    EXPECT_EQ(atElm(PRETIMED_CONTROLLER_TYPE, {}).second, "0.50");
+    EXPECT_EQ(atElm(CIRCLE_CONTROLLER_TYPE, {}),
+              std::pair(std::string("5.0"), std::string("0.50")));
+    EXPECT_EQ(Row(Text(rptNet2, 2), "Total Delay / Veh (s/v)"), Cells(5, "5"));
+    for (const int leg : {4, 6})
+        net.NetNode(2)->GetLG(leg, LN_THRU)->SetData(1, IT_LANE_GROUP_LANES);
+    net.NetNode(2)->GetLG(6, LN_RIGHT_TURN)->SetData(0, IT_LANE_GROUP_LANES);
+    const auto [delay, distance] = atElm(UNSIGNALLED_CONTROLLER_TYPE, UNSIGNAL_STOP);
+    EXPECT_GT(std::stod(delay), 10);
+    EXPECT_EQ(distance, "0.50");
+    EXPECT_EQ(atElm(UNSIGNALLED_CONTROLLER_TYPE, UNSIGNAL_FREE),
+              std::pair(std::string(), std::string("0.25")));
+}
+
+TEST_F(Reports, ATotalLeavesOutAndNamesWhereSomeTrafficHasNoDelay) {
+    const std::string complete = Text(rptNet2);
+    net.NetNode(2)->GetLG(2, LN_THRU)->SetData(0, IT_LANE_GROUP_LANES);
+    info.FArterials[rptArt] = {"Elm"};
+    const std::string text = Text(rptNet2), delay = "Total Delay (hr)";
+    EXPECT_EQ(Row(Text(rptNet2, 2), delay).back(), "Err");
+    EXPECT_THAT(Row(text, "Without Intersections"), ElementsAre("2"));
+    const std::string queues = Text(rptInt6, 2);
+    for (const char* label : {"Queue Length 50th (ft)", "Reduced v/c Ratio"})
+        EXPECT_THAT(Row(queues, label), testing::Contains("Err")) << label;
+    const Cells elm = Row(Text(rptArt), "Main");
+    EXPECT_EQ(elm.back(), "F");
+    EXPECT_THAT(elm, testing::Contains("Err"));
+}
+
 TEST_F(Reports, AnArterialsRunningTimeComesFromItsClassAndLength) {
     info.FArterials[rptArt] = {"main"};
     const std::string text = Text(rptArt);

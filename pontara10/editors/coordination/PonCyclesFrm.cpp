@@ -3,6 +3,7 @@
 #include "NumberTexts.h"
 #include "PonMOESummaryFrm.h"
 #include "PonNetworkSUnit.h"
+#include "PonNodeSUnit.h"
 #include "PonStringGridUnit.h"
 #include "StoredText.h"
 #include <QBoxLayout>
@@ -43,24 +44,21 @@ struct Column {
     const char* header;
     std::string (*value)(Moe moe, bool metric);
     const char* metricHeader = header;
-    bool ofDelay = false;
 };
 constexpr Column kColumns[] = {
     {"Perform\nIndex", [](Moe moe, bool) { return Whole(moe.MOEDelayScore() / kHour); }},
     {"Queue\nDelay (hr)", [](Moe moe, bool) { return Whole(moe.Blockdelays / kHour); },
      "Block\nDelay (hr)"},
-    {"Total\nDelay (hr)", [](Moe moe, bool) { return Whole(Delay(moe) / kHour); },
-     "Total\nDelay (hr)", true},
-    {"Delay / \nVeh (s)", [](Moe moe, bool) { return PerVehicle(moe, Delay(moe), 0); },
-     "Delay / \nVeh (s)", true},
+    {"Total\nDelay (hr)", [](Moe moe, bool) { return Whole(Delay(moe) / kHour); }},
+    {"Delay / \nVeh (s)", [](Moe moe, bool) { return PerVehicle(moe, Delay(moe), 0); }},
     {"Total\nStops", [](Moe moe, bool) { return Whole(moe.mMOEStops); }},
     {"Stops /\nVeh", [](Moe moe, bool) { return PerVehicle(moe, moe.mMOEStops, 2); }},
-    {"\nFuel (gal)", [](Moe moe, bool) { return Whole(moe.fuel); }, "\nFuel (l)", true},
+    {"\nFuel (gal)", [](Moe moe, bool) { return Whole(moe.fuel); }, "\nFuel (l)"},
     {"Unserved\nVehicles", [](Moe moe, bool) { return Whole(moe.unservedVehs); }},
     {"Dilemma\nVehicles", [](Moe moe, bool) { return Whole(moe.yellowCutoff); }},
     {"% Dilemma\nVehicles",
      [](Moe moe, bool) { return PerVehicle(moe, 100 * moe.yellowCutoff, 0, "%"); }},
-    {"Average\nSpd (mph)", AverageSpeed, "Average\nSpd (km/hr)", true},
+    {"Average\nSpd (mph)", AverageSpeed, "Average\nSpd (km/hr)"},
 };
 
 const char* HeaderOf(const Column& column, const TCNetwork& net) {
@@ -166,9 +164,7 @@ void TCycleSelectWnd::FillMOERow(int row, const TZoneMOEInfo& moe, const std::st
     for (int col = 1; col < Grd->ColCount(); ++col) // the user may have moved them
         for (const Column& column : kColumns)
             if (Grd->GetCells(col, 0) == HeaderOf(column, net))
-                Grd->SetCells(col, row,
-                              column.ofDelay && moe.lacksDelay ? "Err"
-                                                               : column.value(moe, net.mIsMetric));
+                Grd->SetCells(col, row, column.value(moe, net.mIsMetric));
 }
 
 void TCycleSelectWnd::SelectZone() {
@@ -207,7 +203,19 @@ void TCycleSelectWnd::UpdateSelection() {
             .arg(moe.numCycle + moe.numUnCoord + moe.numHalf + moe.numOther + moe.numOtherLocked)
             .arg(moe.numUnCoord)
             .arg(moe.numHalf)
-            .arg(moe.numOtherLocked));
+            .arg(moe.numOtherLocked) +
+        (moe.lacksDelay ? "\nNo delay at: " + SignalsWithoutDelay() : ""));
+}
+
+// Some of their traffic has no lane or no green.
+QString TCycleSelectWnd::SignalsWithoutDelay() const {
+    const std::string zone = selZone < 0 ? curZone : MeasuresOf(0).mMOEZoneName;
+    QStringList nodes;
+    for (TCNode* node : net.Nodes())
+        if (const TSSignal* signal = AsSignal(node);
+            signal && net.NodeInZone(node->mNodeId, zone) && signal->SPlan()->findMaxVC() >= 9999)
+            nodes.push_back(QString::number(node->mNodeId));
+    return nodes.join(", ");
 }
 
 void TCycleSelectWnd::accept() {

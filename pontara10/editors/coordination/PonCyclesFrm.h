@@ -27,6 +27,7 @@ private:
     void UpdateSelection();
     void FillMOERow(int row, const TZoneMOEInfo& moe, const std::string& cycle);
     const TZoneMOEInfo& MeasuresOf(int candidate) const; // of the zone shown
+    QString SignalsWithoutDelay() const;
     int NumCycs() const { return static_cast<int>(candidates.size()); }
 
     TSNetwork& net;

@@ -82,16 +82,21 @@ CellValue GreenToCycle(Cell, const Figures& figures) {
 }
 
 // Negative lengths are queues that their cycle does not clear.
-std::string QueueText(Cell c, int length, const char* beyondCapacity) {
-    return (length < 0 ? beyondCapacity : "") + c.net.FormatDist(std::abs(length));
+CellValue Queue(Cell c, const Figures& figures, int percentile, std::string marks,
+                const char* beyondCapacity) {
+    if (figures.delays.x < 0) return {"Error", csOverride};
+    const int length = figures.queues.maxQueues[percentile];
+    if (length < 0) marks += beyondCapacity;
+    return marks + c.net.FormatDist(std::abs(length));
 }
 
 CellValue Fuel(Cell c) {
     int distance = 0;
     c.node->GetTimeDistEx(c.approachId, distance, true);
-    return Round(CalcFuelUsed(c.group->stops, c.group->GetLGVolSpec(VOL_ADJ_GROWTH),
-                              c.node->GetSpeedEx(c.approachId, true), c.net.mIsMetric, distance,
-                              c.group->mLaneGroupDelay / 3600.0));
+    const double fuel = CalcFuelUsed(c.group->stops, c.group->GetLGVolSpec(VOL_ADJ_GROWTH),
+                                     c.node->GetSpeedEx(c.approachId, true), c.net.mIsMetric,
+                                     distance, c.group->mLaneGroupDelay / 3600.0);
+    return fuel < 0 ? CellValue("Error", csOverride) : CellValue(Round(fuel));
 }
 
 double DelayOfApproach(Cell c) {
@@ -172,11 +177,9 @@ SheetRows SignalResultRows(TSSignal& signal) {
                 .metric = {.label = "Queue Length 50th (m)",
                            .tip = "Queue Length 50th Percentile (m)",
                            .decimals = 1}},
-               [](Cell c, Shown f) { return QueueText(c, f.queues.maxQueues[0], "~"); }),
+               [](Cell c, Shown f) { return Queue(c, f, 0, "", "~"); }),
         result(Queue95(),
-               [](Cell c, Shown f) {
-                   return (f.queues.metered ? "m" : "") + QueueText(c, f.queues.maxQueues[1], "#");
-               }),
+               [](Cell c, Shown f) { return Queue(c, f, 1, f.queues.metered ? "m" : "", "#"); }),
         {.label = "Stops (vph)",
          .tip = "Number of stops in vehicle/hour",
          .where = AtLoadedGroup,

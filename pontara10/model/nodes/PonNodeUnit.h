@@ -111,6 +111,8 @@ public:
     void mergeInt(const TCNode& other, sMergeOptions options);
     void MoveBy(const PointInfo& to, const PointInfo& from);
 
+    // Whether traffic on the street of that leg goes on without having to stop or yield
+    bool IsPassedFreely(int slot) const;
     // Along a link to the next intersection
     int FindNextIntersection(int slot, int& entrySlot, bool unsigOK) const;
     int GetTimeDistEx(int slot, int& distance, bool unsigOK) const;
@@ -167,6 +169,9 @@ public:
     void SetNodeData(int value, SIM_DataTypeEnum item) override;
     void RecalcStage1(int stage) override;
     bool AllowQuick(const TCNode& other) const override;
+
+    // whether a method fits; without one all results are 0
+    bool IsAnalysed() const { return UNS_IntType <= uAllWay || UNS_IntType == uCircle; }
 
     eUnsigType UNS_IntType = u2WayNS;
     double mNodeDelay = 0;

@@ -44,6 +44,10 @@ LinkEnd FollowLink(const TCNode& from, int slot, bool unsigOK, Passed passed) {
 
 } // namespace
 
+bool TCNode::IsPassedFreely(int slot) const {
+    return SlotPassedThrough(*this, slot, false) != 0;
+}
+
 int TCNode::FindNextIntersection(int slot, int& entrySlot, bool unsigOK) const {
     const LinkEnd end = FollowLink(*this, slot, unsigOK, [](const TCApproach&) {});
     const bool found = end.node && end.node->IsIntersection() && (unsigOK || !end.node->IsUnsig());

@@ -41,6 +41,24 @@ std::vector<ApproachMeasures> MeasuresOf(TCNode& intersection) {
     return approaches;
 }
 
+TMOEReportInfo TotalOf(const std::vector<ApproachMeasures>& approaches) {
+    TMOEReportInfo total;
+    for (const ApproachMeasures& measures : approaches) total.AddMOEReportInfo(measures.total);
+    return total;
+}
+
+void MoeSum::Add(int node, const TMOEReportInfo& moe) {
+    if (moe.lacksDelay)
+        leftOut.insert(node);
+    else
+        AddMOEReportInfo(moe);
+}
+
+void MoeSum::Add(const MoeSum& sum) {
+    AddMOEReportInfo(sum);
+    leftOut.insert(sum.leftOut.begin(), sum.leftOut.end());
+}
+
 namespace {
 
 ComparedFile Evaluate(TSNetwork& net, const TReportInfo& selection) {
@@ -53,14 +71,14 @@ ComparedFile Evaluate(TSNetwork& net, const TReportInfo& selection) {
         if (!node->IsIntersection() ||
             !net.IsIntInScope(node->mNodeId, selection.FCurZone, selection.FReportNodeId))
             continue;
-        for (const ApproachMeasures& measures : MeasuresOf(*node)) {
-            file.total.AddMOEReportInfo(measures.total);
+        const std::vector<ApproachMeasures> approaches = MeasuresOf(*node);
+        file.total.Add(node->mNodeId, TotalOf(approaches));
+        for (const ApproachMeasures& measures : approaches)
             for (const TReportType type : {rptFile1, rptFile2})
                 for (std::size_t k = 0; k < file.arterials[type].size(); ++k)
                     if (StreetNameMatches(measures.approach.mApproachName,
                                           selection.FArterials[type][k]))
-                        file.arterials[type][k].AddMOEReportInfo(measures.total);
-        }
+                        file.arterials[type][k].Add(node->mNodeId, measures.total);
     }
     return file;
 }

@@ -2,6 +2,7 @@
 #include "HeaderMacros.h"
 #include "PonMOECalcUnit.h"
 #include "PonReportInfoUnit.h"
+#include <set>
 
 class IReportHost;
 class TCNode;
@@ -23,12 +24,25 @@ struct ApproachMeasures {
     TMOEReportInfo total;
 };
 std::vector<ApproachMeasures> MeasuresOf(TCNode& intersection);
+TMOEReportInfo TotalOf(const std::vector<ApproachMeasures>& approaches);
+
+// Measures of several intersections. One that lacks a delay would take the sum's away: it is left
+// out, and named.
+struct MoeSum : TMOEReportInfo {
+    MoeSum() = default;
+    MoeSum(const TMOEReportInfo& moe) : TMOEReportInfo(moe) {}
+    void Add(int node, const TMOEReportInfo& moe);
+    void Add(const MoeSum& sum);
+    bool LacksDelay() const { return lacksDelay || (unVolume == 0 && !leftOut.empty()); }
+
+    std::set<int> leftOut; // their nodes
+};
 
 struct ComparedFile {
     TStatTracker stats;
-    TMOEReportInfo total;
+    MoeSum total;
     // as the selection lists them
-    IndexedArray<std::vector<TMOEReportInfo>, rptFile1, rptFile2> arterials;
+    IndexedArray<std::vector<MoeSum>, rptFile1, rptFile2> arterials;
 };
 using ComparedFiles = std::vector<ComparedFile>;
 

@@ -144,6 +144,7 @@ Text Emission(const Column& c, double imperial, double metric) {
 }
 
 Text Queue(Column& c, int percentile, const char* beyondCapacity, eFootNote note) {
+    if (c.Ratios().x < 0) return "Err";
     const int length = c.Queues().maxQueues[percentile];
     if (length < 0) c.notes += note;
     return (length < 0 ? beyondCapacity : "") + c.Distance(std::abs(length));
@@ -317,7 +318,7 @@ Rows StopAndQueueRows() {
         {"Starvation Cap Reductn", irQueues, kOfTraffic, CELL(Whole(c.Blocking().reducedCapStarve))},
         {"Spillback Cap Reductn", irQueues, kOfTraffic, CELL(Whole(c.Blocking().reducedCapSpill))},
         {"Storage Cap Reductn", irQueues, kOfTraffic, CELL(Whole(c.Blocking().reducedCapStore))},
-        {"Reduced v/c Ratio", irQueues, kOfTraffic, CELL(FloatToStrErr(2, c.Blocking().reducedVC))},
+        {"Reduced v/c Ratio", irQueues, kOfTraffic, CELL(c.Ratios().x < 0 ? "Err" : FloatToStrErr(2, c.Blocking().reducedVC))},
         {"Sign Control", {irLOS, irTimingInputs, irVCDelay}, {roUnsig, roPrime}, CELL(NameOf(kSignControlNames, c.approach->mApproachUnsigType))},
     };
 }

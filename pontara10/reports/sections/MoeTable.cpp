@@ -10,12 +10,12 @@ using enum MoeTableKind;
 constexpr double kSecondsPerHour = 3600;
 constexpr const char* kFailed = "Err";
 
-// The files' names to their end, since those of alternatives often begin alike.
-void AddNames(Rows& rows, const char* label, QString HeaderVariables::*name,
+// Texts to their end, on as many lines as they take.
+void AddTexts(Rows& rows, const char* label, std::function<std::string(const MoeColumn&)> text,
               const std::vector<MoeColumn>& columns, TPrintContext& context) {
-    const int room = (context.tabPos.at(1) - context.tabPos.at(0)) * 9 / 10; // names stand apart
-    const auto linesOf = [&context, name, room](const MoeColumn& column) {
-        return context.LinesWithin(room, StoredText((column.file->*name).simplified()));
+    const int room = (context.tabPos.at(1) - context.tabPos.at(0)) * 9 / 10; // they stand apart
+    const auto linesOf = [&context, text = std::move(text), room](const MoeColumn& column) {
+        return context.LinesWithin(room, text(column));
     };
     std::size_t height = 1;
     for (const MoeColumn& column : columns) height = std::max(height, linesOf(column).size());
@@ -24,6 +24,22 @@ void AddNames(Rows& rows, const char* label, QString HeaderVariables::*name,
                             const std::vector<std::string> lines = linesOf(c);
                             return i < lines.size() ? lines[i] : std::string();
                         }});
+}
+
+// The names of alternatives often begin alike.
+void AddNames(Rows& rows, const char* label, QString HeaderVariables::*name,
+              const std::vector<MoeColumn>& columns, TPrintContext& context) {
+    AddTexts(
+        rows, label,
+        [name](const MoeColumn& c) { return StoredText((c.file->*name).simplified()); }, columns,
+        context);
+}
+
+std::string NodesLeftOut(const MoeColumn& column) {
+    std::string list;
+    for (const int node : column.moe.leftOut)
+        list += (list.empty() ? "" : ", ") + IntToAnsiStr(node);
+    return list;
 }
 
 Rows HeadRows(MoeTableKind kind, const std::vector<MoeColumn>& columns, TPrintContext& context) {
@@ -68,7 +84,7 @@ void AddMeasureRows(Rows& rows, MoeTableKind kind, EnumSet<Moe> measures, bool m
     const auto addDelayed = [&](Moe measure, const char* label,
                                 std::function<std::string(Column&)> cell) {
         add(measure, label, [cell = std::move(cell)](Column& c) {
-            return c.moe.lacksDelay ? std::string(kFailed) : cell(c);
+            return c.moe.LacksDelay() ? std::string(kFailed) : cell(c);
         });
     };
     const auto travelled = [metric](const Column& c) {
@@ -115,7 +131,7 @@ void AddMeasureRows(Rows& rows, MoeTableKind kind, EnumSet<Moe> measures, bool m
         [](Column& c) { return Rounded(c.moe.yellowCutoff, 0); });
     if (kind != LaneGroups && kind != Approaches)
         rows.push_back({"Performance Index", [](Column& c) {
-                            if (c.moe.lacksDelay) return std::string(kFailed);
+                            if (c.moe.LacksDelay()) return std::string(kFailed);
                             return Rounded(c.moe.MOEDelayScore() / kSecondsPerHour, 1);
                         }});
 }
@@ -126,6 +142,8 @@ void MoeTable::Fill(TSReportImage& image, TPrintContext& context, EnumSet<Moe> m
                     bool metric) {
     Rows rows = HeadRows(kind, columns, context);
     AddMeasureRows(rows, kind, measures, metric);
+    if (!std::ranges::all_of(columns, [](const MoeColumn& c) { return c.moe.leftOut.empty(); }))
+        AddTexts(rows, "Without Intersections", NodesLeftOut, columns, context);
     image.clear();
     image.title = title;
     image.columns.resize(columns.size());

@@ -7,7 +7,7 @@ enum class MoeTableKind { LaneGroups, Approaches, Directions, Total, ArterialByF
 
 struct MoeColumn {
     std::string name;
-    TMOEReportInfo moe;
+    MoeSum moe;
     // for the kinds of totals; must live until the table is filled
     const TStatTracker* file = nullptr;
 };

@@ -1,5 +1,6 @@
 #include "PonArtLOSUnit.h"
 #include "ReportTable.h"
+#include "UnsigAnalysis.h"
 
 namespace {
 
@@ -50,13 +51,16 @@ double InMph(double speed, bool metric) {
     return metric ? speed / kKmPerMile : speed;
 }
 
-int DelayAt(const TCNode& node, int approach, int movement) {
-    constexpr int kAtSign = 5;
-    if (!node.IsSignal())
-        return node.GetApproach(approach)->mApproachUnsigType == UNSIGNAL_FREE ? 0 : kAtSign;
-    const TCLaneGroup& group = *node.GetLG(approach, movement);
-    const int volume = group.GetLGVolSpec(VOL_ADJ_GROWTH);
-    return volume < 1 ? 0 : Round(group.mLaneGroupDelay * 10.0 / volume);
+// Of the movement's lane group, or of the one that carries it along.
+TMOEReportInfo MeasuresOf(TCNode& node, int approach, int movement) {
+    if (node.IsUnsig()) PerformUnsigCalc(static_cast<TCUnsig&>(node));
+    TMOEReportInfo measures;
+    ForEachLaneGroup(*SApproach(node, approach), [&](TSLaneGroup& group) {
+        const bool own = group.mLaneGroupDirection == movement;
+        if (group.mAssignedSharedVolumes[movement] > 0 && (own || measures.unVolume == 0))
+            group.UpdateMoeReportInfo(measures, false, true);
+    });
+    return measures;
 }
 
 } // namespace
@@ -69,13 +73,15 @@ int ArterialClass(int distance, int time, int signals, bool metric) {
     return mph >= 30 && distance / std::max(signals, 1) >= suburbanSpacing ? 3 : 4;
 }
 
-void TArtLOSInfo::SetData(const TCNode& node, int approach, int movement, int arterialClass) {
+void TArtLOSInfo::SetData(TCNode& node, int approach, int movement, int arterialClass) {
     const int cross = node.GetApproach(approach)->CrossLink();
     name = cross > 0 ? node.GetApproachName(cross) : "";
     aclass = arterialClass;
     time1 = node.GetTimeDistEx(approach, dist, false);
     spd = node.GetSpeedEx(approach, false);
-    delay = DelayAt(node, approach, movement);
+    const TMOEReportInfo measures = MeasuresOf(node, approach, movement);
+    lacksDelay = measures.lacksDelay;
+    if (measures.unVolume > 0) delay = Round(measures.delayPerc * 10 / measures.unVolume);
 
     const int mph = std::clamp(Round(InMph(spd, bMetric) / 5) * 5, 25, 55);
     const double miles = dist * (bMetric ? kFeetPerDecimetre : 1) / kFeetPerMile;
@@ -89,6 +95,7 @@ void TArtLOSInfo::Add(const TArtLOSInfo& segment) {
     dist += segment.dist;
     time1 += segment.time1;
     delay += segment.delay;
+    lacksDelay |= segment.lacksDelay;
     spd = 0;
 }
 
@@ -102,7 +109,7 @@ double TravelSpeed(const TArtLOSInfo& row) {
 
 std::string LevelOfService(const TArtLOSInfo& row) {
     char level = 'F';
-    if (row.aclass > 0)
+    if (row.aclass > 0 && !row.lacksDelay)
         for (const int least : kLevelSpeeds[row.aclass])
             level -= InMph(TravelSpeed(row), row.bMetric) > least;
     return std::string(1, level);
@@ -117,6 +124,10 @@ std::string Distance(const TArtLOSInfo& row) { // miles or kilometres
     return FixedToStr(Round(row.dist / (row.bMetric ? 100 : 52.8)), 2);
 }
 
+std::string WithDelay(const TArtLOSInfo& row, std::string cell) {
+    return row.lacksDelay ? "Err" : cell;
+}
+
 struct LOSColumn {
     const char *heading, *secondHeading;
     std::string (*cell)(const TArtLOSInfo& row);
@@ -128,10 +139,12 @@ const LOSColumn kColumns[] = {
     {"Arterial", "Class", ClassName, ColumnEnds(2)},
     {"Flow", "Speed", [](const TArtLOSInfo& row) { return Positive(row.spd); }},
     {"Running", "Time", [](const TArtLOSInfo& row) { return Tenths(row.time1); }},
-    {"Signal", "Delay", [](const TArtLOSInfo& row) { return Tenths(row.delay); }},
-    {"Travel", "Time (s)", [](const TArtLOSInfo& row) { return Tenths(row.time1 + row.delay); }},
+    {"Signal", "Delay", [](const TArtLOSInfo& row) { return WithDelay(row, Tenths(row.delay)); }},
+    {"Travel", "Time (s)",
+     [](const TArtLOSInfo& row) { return WithDelay(row, Tenths(row.time1 + row.delay)); }},
     {"Dist", "(mi)", Distance, ColumnEnds(1), "(km)"},
-    {"Arterial", "Speed", [](const TArtLOSInfo& row) { return Rounded(TravelSpeed(row), 1); }},
+    {"Arterial", "Speed",
+     [](const TArtLOSInfo& row) { return WithDelay(row, Rounded(TravelSpeed(row), 1)); }},
     {"Arterial", "LOS", LevelOfService}};
 
 template <typename Text> std::string Line(Text textOf) {

@@ -14,7 +14,7 @@ class TArtLOSInfo {
 public:
     explicit TArtLOSInfo(bool metric) : bMetric(metric) {}
 
-    void SetData(const TCNode& node, int approach, int movement, int arterialClass);
+    void SetData(TCNode& node, int approach, int movement, int arterialClass);
     void Add(const TArtLOSInfo& segment);
     std::string Heading() const; // the first of the two lines above the table
     std::string SecondHeading() const;
@@ -24,7 +24,8 @@ public:
     int aclass = 0;
     int spd = 0; // mph or km/h; 0 in a total
     int dist = 0;
-    int time1 = 0; // running
-    int delay = 0; // at the intersection
+    int time1 = 0;           // running
+    int delay = 0;           // at the intersection
+    bool lacksDelay = false; // its traffic has no capacity there
     bool bMetric;
 };

@@ -46,8 +46,8 @@ void TReportWriter::DoArterialLOSReport() {
     FPrintContext->SetTitle2("");
     FPrintContext->Tabs10();
     for (const std::string& name : FReportInfo.FArterials[rptArt])
-        for (const ArterialDirection& direction : DirectionsOfArterial(
-                 Net(), name, FReportInfo.FCurZone, FReportInfo.FReportNodeId, &TCNode::IsSignal)) {
+        for (const ArterialDirection& direction :
+             DirectionsOfArterial(Net(), name, FReportInfo.FCurZone, FReportInfo.FReportNodeId)) {
             FPrintContext->NewPageForLines(kLinesKeptTogether);
             FPrintContext->SelectFont(FReportInfo, kBodyFont);
             FillTable(FReportImage, *FPrintContext, name, direction, Net().mIsMetric);

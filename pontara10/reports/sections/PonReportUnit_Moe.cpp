@@ -4,7 +4,7 @@
 
 namespace {
 
-using ByApproach = IndexedArray<TMOEReportInfo, 1, 9>;
+using ByApproach = IndexedArray<MoeSum, 1, 9>;
 
 // Where an arterial bends, its diagonal approaches count for the busier of the directions beside
 // them.
@@ -12,24 +12,24 @@ void FoldDiagonals(ByApproach& directions) {
     constexpr int kPasses = 3;
     for (int pass = 0; pass < kPasses; ++pass)
         for (int d = 1; d <= 9; ++d) {
-            TMOEReportInfo &own = directions[d], &next = directions[RotateApproach(d, 1)],
-                           &before = directions[RotateApproach(d, -1)];
-            TMOEReportInfo& busier = next.unVolume > before.unVolume ? next : before;
+            MoeSum &own = directions[d], &next = directions[RotateApproach(d, 1)],
+                   &before = directions[RotateApproach(d, -1)];
+            MoeSum& busier = next.unVolume > before.unVolume ? next : before;
             if (own.unVolume > 0 && next.unVolume != before.unVolume &&
                 busier.unVolume > own.unVolume)
-                busier.AddMOEReportInfo(std::exchange(own, {}));
+                busier.Add(std::exchange(own, {}));
         }
 }
 
 MoeTable ArterialTable(const std::string& name, ByApproach directions) {
     FoldDiagonals(directions);
     MoeTable table{MoeTableKind::Directions, name};
-    TMOEReportInfo total;
+    MoeSum total;
     for (int place = 1; place <= 9; ++place) {
         const int d = ApproachIdAtColumn(place);
-        if (directions[d].unVolume <= 0) continue;
+        if (directions[d].unVolume <= 0 && !directions[d].LacksDelay()) continue;
         table.columns.push_back({kApproachNames[d], directions[d]});
-        total.AddMOEReportInfo(directions[d]);
+        total.Add(directions[d]);
     }
     table.columns.push_back({"All", total});
     return table;
@@ -50,20 +50,18 @@ void TReportWriter::PrintIntersectionMOEs(TReportType report, const TCNode& node
     const EnumSet<MoeDetail> detail = FReportInfo.FMOEReportDetail[report];
     MoeTable byGroup{MoeTableKind::LaneGroups, node.GetIntNameEx(true)},
         byApproach{MoeTableKind::Approaches, byGroup.title};
-    TMOEReportInfo total;
     for (const ApproachMeasures& measures : approaches) {
         const int d = measures.approach.mApproachId;
         for (const auto& [movement, moe] : measures.byMovement)
             byGroup.columns.push_back({MovementName(d, movement), moe});
         if (detail.Has(MoeDetail::Approach) && measures.total.unVolume > 0)
             byApproach.columns.push_back({kApproachNames[d], measures.total});
-        total.AddMOEReportInfo(measures.total);
     }
     const bool groupTable = detail.Has(MoeDetail::LaneGroup);
     const bool approachTable =
         detail.Has(MoeDetail::Approach) || (detail.Has(MoeDetail::Intersection) && !groupTable);
     if (detail.Has(MoeDetail::Intersection))
-        (approachTable ? byApproach : byGroup).columns.push_back({"All", total});
+        (approachTable ? byApproach : byGroup).columns.push_back({"All", TotalOf(approaches)});
     if (groupTable) PrintMOETable(report, byGroup);
     if (approachTable) PrintMOETable(report, byApproach);
 }
@@ -78,7 +76,7 @@ void TReportWriter::DoMOEReport(TReportType report) {
     FPrintContext->SetTitle(ReportTitle(report));
     FPrintContext->SetTitle2("");
 
-    TMOEReportInfo total;
+    MoeSum total;
     std::vector<ByApproach> arterials(names.size());
     for (TCNode* node : Net().Nodes()) {
         if (!node->IsIntersection() ||
@@ -87,12 +85,11 @@ void TReportWriter::DoMOEReport(TReportType report) {
         if (FPrintContext->IsPastPreviewPage()) return;
         const std::vector<ApproachMeasures> approaches = MeasuresOf(*node);
         PrintIntersectionMOEs(report, *node, approaches);
-        for (const ApproachMeasures& measures : approaches) {
-            total.AddMOEReportInfo(measures.total);
+        total.Add(node->mNodeId, TotalOf(approaches));
+        for (const ApproachMeasures& measures : approaches)
             for (std::size_t k = 0; k < names.size(); ++k)
                 if (StreetNameMatches(measures.approach.mApproachName, names[k]))
-                    arterials[k][measures.approach.mApproachId].AddMOEReportInfo(measures.total);
-        }
+                    arterials[k][measures.approach.mApproachId].Add(node->mNodeId, measures.total);
     }
 
     if (detail.Has(MoeDetail::Arterial))

@@ -124,7 +124,7 @@ void TSLaneGroup::GetMOEInfo(int s, sGetDelayopts opts, TMOEInfo& mi) {
         constexpr int kUnservedDelay = 60;
         mi.mMOEAverageFlowRate = arriving;
         mi.mMOEAverageDelayPerDecaSec += (arriving - capacity) * kUnservedDelay;
-        mi.mMOEStops += arriving - capacity;
+        mi.mMOEStops += MulDiv(arriving - capacity, mi.cyc10, 10); // one for each, as in a cycle
     }
     if (capacity == 0) mi.mMOEWaiting = mi.mMOEAverageDelayPerDecaSec = mi.mMOEAverageFlowRate = 0;
 }
@@ -276,14 +276,17 @@ void TSLaneGroup::CalcMOEs() {
         return;
     }
     if (Calculate([&] { FindMeasures(volume); })) return;
-    mLaneGroupDelay = -volume; // -1 for every vehicle says that there is none to tell
+    mLaneGroupDelay = -volume;
     blockDelay = stops = vehsCutoff = 0;
 }
 
 void TSLaneGroup::FindMeasures(int volume) {
     const HourTotals totals(*this, {gdDoStops, gdAddOver});
     blockingDelay();
-    mLaneGroupDelay = totals.DelayOf(volume);
+    DelayInfo served;
+    if (totals.flow == 0) CalcVCRatioAct(served);
+    // -1 for every vehicle says that there is none to tell
+    mLaneGroupDelay = served.x < 0 ? -volume : totals.DelayOf(volume);
     constexpr int kMostStops = 32000;
     if (mLGTotalVolume > 0)
         stops = Narrow<int16_t>(std::min(
@@ -299,27 +302,33 @@ void TSLaneGroup::FindMeasures(int volume) {
 namespace {
 
 void UnsignalisedMeasures(const TSLaneGroup& group, TMOEReportInfo& info) {
-    constexpr double kNoCapacity = 9999;
+    constexpr double kNoCapacity = 9999, kAtRoundabout = 5;
     const double volume = info.unVolume;
-    if (group.GetNode().mUnsigNodeType == CIRCLE_CONTROLLER_TYPE) {
-        info.delayPerc = 5;
+    const auto& node = static_cast<const TCUnsig&>(group.GetNode());
+    if (node.mUnsigNodeType == CIRCLE_CONTROLLER_TYPE) {
+        info.delayPerc = kAtRoundabout * volume;
         info.mMOEStops = info.unVolume;
         return;
     }
     const TSApproach& approach = group.SLaneGroupSApproach();
+    info.lacksDelay = !node.IsAnalysed();
+    double stops = 0; // on a free street, where nobody stops twice
     for (int m = 1; m <= 6; ++m) {
         const TSLaneGroup* movement = approach.GetLG(m);
-        if (!movement || group.mAssignedSharedVolumes[m] <= 0) continue;
+        const int assigned = group.mAssignedSharedVolumes[m];
+        if (!movement || assigned <= 0) continue;
+        stops += assigned * std::min(movement->UNS_Delay / 5, 1.0);
         if (movement->UNS_Delay >= kNoCapacity)
             info.lacksDelay = true;
         else
-            info.delayPerc += group.mAssignedSharedVolumes[m] * movement->UNS_Delay;
+            info.delayPerc += assigned * movement->UNS_Delay;
     }
-    if (group.mLGTotalVolume > 0) info.delayPerc = volume * info.delayPerc / group.mLGTotalVolume;
+    if (group.mLGTotalVolume > 0) {
+        info.delayPerc *= volume / group.mLGTotalVolume;
+        stops *= volume / group.mLGTotalVolume;
+    }
     switch (approach.mApproachUnsigType) {
-    case UNSIGNAL_FREE:
-        info.mMOEStops = info.lacksDelay ? info.unVolume : Round(info.delayPerc / 5);
-        break;
+    case UNSIGNAL_FREE: info.mMOEStops = Round(stops); break;
     case UNSIGNAL_STOP: info.mMOEStops = info.unVolume; break;
     case UNSIGNAL_YIELD: info.mMOEStops = info.unVolume / 2; break;
     }

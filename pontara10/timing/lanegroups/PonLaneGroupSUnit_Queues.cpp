@@ -162,6 +162,9 @@ void TSLaneGroup::FindQueueLengths(QueueLengths& lengths, bool bDisconnect, bool
             length = MulChk(length, 100) / (use * mLaneGroupLanesNumber);
         lengths.maxQueues[pass] = grows ? -length : length;
     }
+    // Metered traffic may queue less at its busiest than the same traffic on the average.
+    auto& [median, busiest] = lengths.maxQueues.items;
+    if (std::abs(busiest) < std::abs(median)) busiest = median;
 }
 
 // ---- scenarios ----

@@ -158,7 +158,8 @@ TEST(CapacityUtilisation, TakesTheBestPhasingOfEachStreet) {
 }
 
 // Westbound: one lane of 1900, 54 s of each cycle of 90 s closed, so that 760 an hour can leave.
-// The five scenarios have 266 to 604 and 590 to 1056 vehicles an hour.
+// The five scenarios have 266 to 604 and 590 to 1056 vehicles an hour. Beyond capacity everybody
+// stops once: 63, 158 and 296, so 103 in the mean of five.
 TEST(Measures, BelowAndBeyondCapacity) {
     const struct {
         int volume, total;   // without and with the peak hour factor of 0.92
@@ -168,7 +169,7 @@ TEST(Measures, BelowAndBeyondCapacity) {
         int median, busy;    // ft of queue whose places are held for 6 s
     } cases[] = {
         {400, 435, 9883, 303, 0, 22, 188, 283},
-        {757, 823, 64786, 631, 58, 37, -531, -759}, // and what the cycle before has left
+        {757, 823, 64786, 725, 58, 37, -531, -759}, // and what the cycle before has left
     };
     for (const auto& c : cases) {
         N1 n1;
@@ -195,10 +196,10 @@ TEST(Measures, BelowAndBeyondCapacity) {
 }
 
 // 90 left turns who wait for 7 s and 210 others for 4 s in one lane; a factor of 0.8 makes 240 of
-// them.
+// them. On a free street four of five of the others stop.
 TEST(Measures, StopsBySign) {
     for (const auto& [control, stops] :
-         {std::pair{UNSIGNAL_FREE, 235}, {UNSIGNAL_STOP, 240}, {UNSIGNAL_YIELD, 120}}) {
+         {std::pair{UNSIGNAL_FREE, 206}, {UNSIGNAL_STOP, 240}, {UNSIGNAL_YIELD, 120}}) {
         TCalcNetwork net;
         SetReferenceValues(net);
         NetTrans trans(net, false);
