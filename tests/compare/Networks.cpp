@@ -1,6 +1,7 @@
 // compare_networks draw FOLDER COUNT         random towns, a file each
 // compare_networks write FOLDER NETWORK...   all that the suite says about each network, as text: a
 //                                            line begins with what says it
+#include "DataExchange.h"
 #include "Editor.h"
 #include "Folders.h"
 #include "NetworkFiles.h"
@@ -108,6 +109,7 @@ void BuildStreets(const std::filesystem::path& file, unsigned seed) {
         const quillon::RandomTown town(builder, made, seed);
     });
     std::filesystem::copy_file(rig.File(".pon"), file);
+    if (seed % 8 == 0) const Developer study(file);
 }
 
 void MakeTowns(const std::filesystem::path& folder, unsigned count) {
@@ -160,19 +162,34 @@ void WriteSaved(std::ostream& out, TSNetwork& net, const std::filesystem::path& 
     }
 }
 
-void WriteSimulated(std::ostream& out, const std::filesystem::path& network) {
+void ReadItsCountsFromAFile(quillon::SimulationRig& run) { // which are those of the network
+    constexpr int kDay = 45000, kSeven = 7 * 60;
+    Editor editor;
+    editor.Open(run.File(".pon"));
+    editor.net.dataDate = kDay;
+    editor.net.dataTime = kSeven;
+    DataExchange(editor.net, 0, "%any%").WriteVolumes(run.File(".csv"));
+    quillon::SimDataSettings& data = run.scheduler;
+    data.bVolData = true;
+    data.dataFile = run.File(".csv").string();
+    data.dataDate = kDay;
+}
+
+void WriteSimulated(std::ostream& out, const std::filesystem::path& network, bool countsFromFile) {
     constexpr int kSeeding = 120, kRecorded = 300;
     quillon::SimulationRig run;
     run.OpenCopyOf(network);
     run.Schedule(kSeeding, kRecorded);
+    if (countsFromFile) ReadItsCountsFromAFile(run);
     run.Record();
     for (const quillon::TLink* link : run.scheduler.Links())
         for (int turn = 0; const auto& movement : link->mDirectionsStatInfo) {
             ++turn;
             if (!movement) continue;
             const quillon::TIntvlStatInfo& counted = movement->GetInterval(-1);
-            out << "simulation\tmovement " << turn << "\tvehicles " << counted.mExitedVehsNumber
-                << "\tdelay " << counted.mIntvlMaxSpeedDelay << "\tstops " << counted.stops << '\n';
+            out << "simulation" << (countsFromFile ? " with counts from a file" : "")
+                << "\tmovement " << turn << "\tvehicles " << counted.mExitedVehsNumber << "\tdelay "
+                << counted.mIntvlMaxSpeedDelay << "\tstops " << counted.stops << '\n';
         }
 }
 
@@ -240,7 +257,9 @@ void WriteNetwork(const std::filesystem::path& folder, const std::filesystem::pa
         Write(out, "figure", editor.Figures(node));
     }
     WriteEdited(out, network);
-    if (!network.stem().string().starts_with("town")) WriteSimulated(out, network);
+    if (!network.stem().string().starts_with("town"))
+        for (const bool countsFromFile : {false, true})
+            WriteSimulated(out, network, countsFromFile);
 }
 
 } // namespace

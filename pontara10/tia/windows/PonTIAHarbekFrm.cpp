@@ -58,6 +58,7 @@ TfrmHarbek::TfrmHarbek(QWidget* owner, TdmTIA& tables, int development, std::fil
     page->setColumnStretch(0, 3);
     page->setColumnStretch(1, 7);
     btnAccept = okButton;
+    // What the development accepted last is chosen already, so the file's lists keep it.
     const SqlRow accepted = dmTIA.Rows(qryGetDev, DevID).front();
     for (const auto& [list, column] : {std::pair(cbAlternative, "TGAlternative"),
                                        {cbPhase, "TGPhase"},
