@@ -1,7 +1,7 @@
 // Draws random signals whose legs stand at any angle, edits them, and counts what went wrong with
 // their movements, lanes and phases: junction_study [COUNT [SEED]]. Whoever changes how legs get
-// their directions or phases compares the counts of before. Who meets whom is judged by the bearings
-// of the streets alone, not by the directions that the program gives them.
+// their directions or phases compares the counts of before. Who meets whom is judged by the
+// bearings of the streets alone, not by the directions that the program gives them.
 #include "EditorNetwork.h"
 #include "NodeCompliance.h"
 #include "PonTimePlansUnit.h"
@@ -32,9 +32,7 @@ public:
         for (const int leg : legs) AddLeg(leg);
     }
     void AddLeg(int bearing) { Line(0, 0, End(bearing).x, End(bearing).y); }
-    void MoveLeg(int from, int to) {
-        net.MoveNetworkNode(net.NodeInPoint(End(from)), End(to));
-    }
+    void MoveLeg(int from, int to) { net.MoveNetworkNode(net.NodeInPoint(End(from)), End(to)); }
     TCApproach& Leg(int bearing) {
         return *Node().GetApproach(Node().FindApproachIdFromNode(net.NodeInPoint(End(bearing))));
     }
@@ -144,8 +142,8 @@ Bearings BentStreet(int least, int most) {
     const int first = Number(0, 359), bend = Number(least, most);
     return {first, (first + 180 + (Number(0, 1) ? bend : 360 - bend)) % 360};
 }
-// Half of them have a street that runs through. At a bend of 16 to 35 degrees it depends on what was
-// there before whether a street goes straight on, so there is none.
+// Half of them have a street that runs through. At a bend of 16 to 35 degrees it depends on what
+// was there before whether a street goes straight on, so there is none.
 Bearings UsualLegs(std::size_t count) {
     while (true) {
         Bearings legs = Number(0, 1) ? BentStreet(0, 15) : Bearings{Number(0, 359)};
@@ -178,9 +176,10 @@ void AddStreetsAtBends(int count) {
         ++junctions;
         add(atJunction);
     }
-    std::printf("A street bends by 18 to 34 degrees, and another is added there: it turns at %d of %d "
-                "bends, without its lanes at %d, and at %d of %d intersections\n",
-                atBend, count, withoutLanes, atJunction, junctions);
+    std::printf(
+        "A street bends by 18 to 34 degrees, and another is added there: it turns at %d of %d "
+        "bends, without its lanes at %d, and at %d of %d intersections\n",
+        atBend, count, withoutLanes, atJunction, junctions);
 }
 
 // Whether a leg that is moved the shorter way comes past another one
@@ -217,11 +216,12 @@ void MoveLegs(int count, bool withTurnTypes) {
         slower += junction.Delay() > 1.3 * delay;
         refusedAgain += !wasRefused && junction.HcmRefuses();
     }
-    std::printf("A leg is moved%s: of %d signals the HCM refuses %d, and %d where it came past "
-                "another one; %d let somebody cross; moved back, %d have 1.3 times the delay, and %d "
-                "are refused\n",
-                withTurnTypes ? ", turn types are chosen" : "", count, refused, refusedPastOthers,
-                crossing, slower, refusedAgain);
+    std::printf(
+        "A leg is moved%s: of %d signals the HCM refuses %d, and %d where it came past "
+        "another one; %d let somebody cross; moved back, %d have 1.3 times the delay, and %d "
+        "are refused\n",
+        withTurnTypes ? ", turn types are chosen" : "", count, refused, refusedPastOthers, crossing,
+        slower, refusedAgain);
 }
 
 void ChooseTurnTypes(int count, int movement, const char* type) {
