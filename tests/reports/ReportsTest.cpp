@@ -141,7 +141,7 @@ TEST_F(Reports, ATotalLeavesOutAndNamesWhereSomeTrafficHasNoDelay) {
     info.FArterials[rptArt] = {"Elm"};
     const std::string text = Text(rptNet2), delay = "Total Delay (hr)";
     EXPECT_EQ(Row(Text(rptNet2, 2), delay).back(), "Err");
-    EXPECT_THAT(Row(text, "Without Intersections"), ElementsAre("2"));
+    EXPECT_THAT(Row(text, "Without Intersections"), ElementsAre("#2"));
     const std::string queues = Text(rptInt6, 2);
     for (const char* label : {"Queue Length 50th (ft)", "Reduced v/c Ratio"})
         EXPECT_THAT(Row(queues, label), testing::Contains("Err")) << label;

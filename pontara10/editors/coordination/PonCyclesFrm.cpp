@@ -214,7 +214,7 @@ QString TCycleSelectWnd::SignalsWithoutDelay() const {
     for (TCNode* node : net.Nodes())
         if (const TSSignal* signal = AsSignal(node);
             signal && net.NodeInZone(node->mNodeId, zone) && signal->SPlan()->findMaxVC() >= 9999)
-            nodes.push_back(QString::number(node->mNodeId));
+            nodes.push_back("#" + QString::number(node->mNodeId));
     return nodes.join(", ");
 }
 

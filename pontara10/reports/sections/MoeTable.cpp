@@ -38,7 +38,7 @@ void AddNames(Rows& rows, const char* label, QString HeaderVariables::*name,
 std::string NodesLeftOut(const MoeColumn& column) {
     std::string list;
     for (const int node : column.moe.leftOut)
-        list += (list.empty() ? "" : ", ") + IntToAnsiStr(node);
+        list += (list.empty() ? "#" : ", #") + IntToAnsiStr(node);
     return list;
 }
 
