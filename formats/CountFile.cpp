@@ -212,7 +212,7 @@ const std::string& CountFile::Comment() const {
 
 int CountFile::NodeOfRecord() const {
     const std::string& text = Cell(faIntID);
-    if (text.empty()) return titles.node;
+    if (text.empty()) return titles.node > 0 || columnOf[faIntID] > 0 ? titles.node : onlyNode;
     const std::size_t end = text.find_first_not_of("0123456789");
     return end == std::string::npos || text[end] == ' ' ? StrToIntLoose(text) : 0;
 }

@@ -33,6 +33,8 @@ public:
     explicit CountFile(int nodeOfName = 0, int dayOfName = -1);
     int ReadLine() override;
 
+    int onlyNode = 0; // of a file that names none, neither in a column nor elsewhere
+
     // Of the record last read. Days are counted from 30 December 1899, times are minutes after
     // midnight; -1 where the file doesn't say.
     int node = 0, day = -1, time = -1;

@@ -134,11 +134,13 @@ std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style
                                       TErrorCheckBase& messages) {
     TVolumeFile file(net);
     file.SetFilter(CountsToRead());
+    std::string trouble;
     const int records = file.ReadFiles(fileOrMask, style, [&](const Path& read, int count) {
         messages.AddLog("Info", 0,
                         "Read Volumes, file:" + FromDisplay(read.string()) + "  " +
                             std::to_string(count) + " Records read.");
         if (!file.Trouble().empty()) messages.AddLog("Error", 0, file.Trouble());
+        if (trouble.empty() && !file.Trouble().empty()) trouble = " " + file.Trouble();
     });
     for (const std::string& lines : file.leftOut)
         messages.AddLog("Warning", 0, "Left out, " + lines);
@@ -152,8 +154,8 @@ std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style
             messages.AddLogI("Volumes", 0, node->mNodeId, "Read Volumes, No data.");
     }
     trans.end();
-    std::string leftOut;
-    if (!file.leftOut.empty()) leftOut = " Left out, " + file.leftOut.front();
+    std::string leftOut = trouble;
+    if (!file.leftOut.empty()) leftOut += " Left out, " + file.leftOut.front();
     if (const std::size_t more = file.leftOut.size(); more > 1)
         leftOut += " (and " + std::to_string(more - 1) + " more in the log)";
     if (records == 0) return "Read Volumes, No Intersections Read." + leftOut;

@@ -43,6 +43,7 @@ bool DataFileScan::OpenNextFile() {
         const Waiting next = std::move(waiting.front());
         waiting.pop_front();
         if (!timings) counts = std::make_unique<CountFile>(next.node, next.day);
+        if (counts) counts->onlyNode = kMaxNodeId; // whichever it is
         if (!(timings ? timings->OpenRead(next.file) : counts->OpenRead(next.file))) continue;
         if (timings) timings->clearHeaderVars();
         return true;

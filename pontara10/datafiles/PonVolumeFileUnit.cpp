@@ -100,6 +100,7 @@ int TVolumeFile::ReadFiles(const std::filesystem::path& fileOrMask, TVolumeStyle
             (style == vsTMC && !IsSelected(node)))
             continue;
         CountFile file(node, day);
+        file.onlyNode = filter.curI;
         recsDone = 0;
         trouble = file.OpenRead(path) ? "" : file.Trouble();
         if (trouble.empty()) recsDone = ReadFile(file, lines[path]);

@@ -234,6 +234,15 @@ TEST_F(Exchange, WhatNobodyHasCountedKeepsItsVolume) {
     EXPECT_EQ(Group("EB", LN_LEFT_TURN).mLaneGroupVolume, 33);
 }
 
+TEST_F(Exchange, ACountOfOneIntersectionNeedsNoNumber) {
+    PutFile(file, "TIME,NBT,EBL\n700,50,6\n");
+    EXPECT_THAT(all.ReadVolumes(file, vsCSV, *this),
+                HasSubstr("No Intersections Read. Left out, line 2: IntID not specified"));
+    DataExchange(net, 5, "%any%").ReadVolumes(file, vsCSV, *this);
+    EXPECT_EQ(Group("NB").mLaneGroupVolume, 200);
+    EXPECT_THAT(ReadCounts("a,b\n1,2\n", {vmAllTimes}), HasSubstr("No line of "));
+}
+
 TEST_F(Exchange, ADaysMorningAndEveningAreOneDay) {
     const std::string evenings = "3/15/2016,1700,5,360,\n3/16/2016,1700,5,380,\n",
                       mornings = "3/15/2016,0700,5,200,\n3/16/2016,0700,5,180,\n";

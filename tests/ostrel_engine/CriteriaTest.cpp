@@ -321,6 +321,10 @@ TEST(Warrant9, TestsTheBusiestHourWithATrain) {
     const auto status = [&] { return site.Evaluated().warrant9->statusText; };
     EXPECT_EQ(status(), "No approach with a railroad grade crossing");
     site.north.crossingRailMovements.Set(kThrough);
+    const int32_t lanes = site.north.thruLanes.value;
+    site.north.thruLanes.Set(0);
+    EXPECT_EQ(status(), "No approach lanes with a railroad grade crossing");
+    site.north.thruLanes.Set(lanes);
     EXPECT_EQ(status(), "No rail traffic");
     site.Traffic(7, 1, 150, 19);
     site.Traffic(17, 1, 900, 19);
