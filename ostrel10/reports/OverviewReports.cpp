@@ -20,7 +20,8 @@ Columns SummaryPrefix() {
         "MinorStreetName",
         "MinorStreetDir",
         "MinorStreetLanes",
-        {"MinorStreetApproachSpeed", [](S s) { return SpeedOrDash(s.at.GetMinorSpeedLimit()); }}};
+        {"MinorStreetApproachSpeed", [](S s) { return SpeedOrDash(s.at.GetMinorSpeedLimit()); }},
+        "Speed85th"};
 }
 
 Cells Finding(const std::string& name, bool met, std::string notes = "") {

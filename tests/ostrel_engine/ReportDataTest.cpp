@@ -149,10 +149,11 @@ TEST_F(ReportData, EveryFileHoldsItsRowsToTheByte) {
     EXPECT_THAT(
         Rows("SummaryIntersections"),
         AllOf(
-            HasSubstr(";4: Oak & Elm|Oak|EB/WB|1|30|Elm|NB|1|25|Warrant 3, Peak  "
+            HasSubstr(";4: Oak & Elm|Oak|EB/WB|1|30|Elm|NB|1|25|31.00|Warrant 3, Peak  "
                       "Hour|Yes||Condition A Met?|Yes|1 "
                       "Hours met (1 required)|Condition B Met?|No|0 Hours met (1 required)|||;"),
-            EndsWith(";9: |-||1|-|-||1|-|BicycleWarrant|N/A|No major street is marked|||||||||;")));
+            EndsWith(
+                ";9: |-||1|-|-||1|-|0.00|BicycleWarrant|N/A|No major street is marked|||||||||;")));
 }
 
 // A template is plain text and says them once more.
