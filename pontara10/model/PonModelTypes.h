@@ -88,25 +88,28 @@ enum SIM_MovementType { SIM_LEFT_MOVEMENT = 0, SIM_THRU_MOVEMENT = 1, SIM_RIGHT_
 // Seen from an approach: SIM_RIGHT is forward in the counter-clockwise order of the legs.
 enum SIM_SideEnum { SIM_LEFT = 0, SIM_RIGHT = 1 };
 
-// What a change touched; it decides what is recalculated and redrawn.
+// What an edit has touched. All but `dirTrivial` and `dirMapView` have the figures calculated anew:
+// saturation flows, queues and delays of the node and of whoever depends on it. Behind the colon
+// stands what else is: the timing (cycle and starts of phases, from the splits), the offsets
+// (counted from the master signal), the roads (their shape on the map).
 enum eNodeChange {
-    dirVol,
-    dirLane,
-    dirTiming,
-    dirAct,
-    dirPhase,
-    dirSetPhases,
-    dirExtFlow,
-    dirSetSplits,
-    dirStartsCycle,
-    dirTrivial,
-    dirNewInt,
-    dirLoad,
-    dirUnsig,
-    dirMapView,
-    dirSetLGs,
-    DIR_READ_KTDF_PHASE,
-    NODE_CHANGE_PED,
+    dirVol,              // volumes: timing, roads
+    dirLane,             // lanes, and what else saturation flows depend on: timing, roads
+    dirTiming,           // times of the plan: timing, offsets
+    dirAct,              // what the length of actuated greens depends on: offsets
+    dirPhase,            // the phases of movements: timing, offsets
+    dirSetPhases,        // movements came or went: order of the phases, timing, roads
+    dirExtFlow,          // links to other nodes, or results there: roads
+    dirSetSplits,        // whatever the splits depend on: the splits, timing
+    dirStartsCycle,      // splits: timing, offsets
+    dirTrivial,          // what nobody calculates with: nothing
+    dirNewInt,           // a node or street is new or has moved: roads
+    dirLoad,             // the node comes from a file, which is no change of it: roads
+    dirUnsig,            // signs: nothing else
+    dirMapView,          // what only the map shows: its picture
+    dirSetLGs,           // streets came, went or moved: legs, movements, timing, roads
+    DIR_READ_KTDF_PHASE, // phases were read from a data file: their splits
+    NODE_CHANGE_PED,     // pedestrians: nothing else
 };
 using ChangeEnumsSet = EnumSet<eNodeChange>;
 

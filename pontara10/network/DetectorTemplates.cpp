@@ -70,6 +70,7 @@ void DeleteDetectorTemplate(TCNetwork& net, int index) {
 }
 
 void UpdateDetectorsFromTemplate(TCNetwork& net, const std::string& name) {
+    NetTrans trans(net); // one step and one calculation, however many lane groups change
     for (TCNode* node : net.Nodes()) {
         if (!node->IsSignal()) continue;
         ForEachLaneGroup(*node, [&](TSLaneGroup& group) {
@@ -82,6 +83,7 @@ void UpdateDetectorsFromTemplate(TCNetwork& net, const std::string& name) {
             group.SetDetectsFromTemplate(layout);
         });
     }
+    trans.end();
 }
 
 void SaveDetectorsAsTemplate(TCLaneGroup& group, const std::string& name) {

@@ -25,7 +25,7 @@ bool TVolDiagram::IsShown() const {
     const eTextType type = Type();
     if (IsEditionDiagram(type))
         return Net().Figures() && Net().Figures()->HasResults(mVolDiagramApproach.Node());
-    if (type == ttNone || type > ttFlow) return false;
+    if (type == ttNone) return false;
     return type == ttSpeed || type == ttLanes || mVolDiagramApproach.Node().IsIntersection();
 }
 

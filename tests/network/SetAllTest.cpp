@@ -1,5 +1,7 @@
+#include "DetectorTemplates.h"
 #include "EditorNetwork.h"
 #include "NetworkGenerator.h"
+#include "PonDetectTemplUnit.h"
 #include "PonErrorCheckUnit.h"
 #include <gmock/gmock.h>
 
@@ -130,4 +132,23 @@ TEST(SetAll, GivesControlTypesToSignalsOnly) {
     town.net.SetAllInts(PRETIMED_CONTROLLER_TYPE, itControlType, "%any%");
     EXPECT_TRUE(town.net.NetNode(stop)->IsUnsig());
     EXPECT_EQ(town.net.NetNode(signal)->GetControlType(), PRETIMED_CONTROLLER_TYPE);
+}
+
+TEST(SetAll, DetectorsOfAllSignalsAreOneStep) {
+    Town town;
+    town.net.undoMang.Clear();
+    const auto detectors = [&] {
+        std::vector<int> counts;
+        for (const TSSignal* signal : town.signals)
+            ForEachLaneGroup(
+                *signal, [&](const TSLaneGroup& group) { counts.push_back(group.mDetectsNumber); });
+        return counts;
+    };
+    const std::vector<int> before = detectors();
+    for (const auto& layout : town.net.detectTemplates) layout->SetnumDetects(4);
+    UpdateDetectorsFromTemplate(town.net, "");
+    EXPECT_THAT(detectors(), testing::Each(4));
+    town.net.undoMang.PerformUndo();
+    EXPECT_EQ(detectors(), before);
+    EXPECT_FALSE(town.net.undoMang.CanUndo());
 }
