@@ -133,6 +133,15 @@ TEST_F(Reports, ASegmentEndsWhereTheStreetItselfMustStopOrYield) {
     EXPECT_EQ(distance, "0.50");
     EXPECT_EQ(atElm(UNSIGNALLED_CONTROLLER_TYPE, UNSIGNAL_FREE),
               std::pair(std::string(), std::string("0.25")));
+
+    // On a one-way street nobody comes to the sign of the other direction.
+    TCApproach& westbound = *net.NetNode(2)->GetApproach(6);
+    westbound.SetData(UNSIGNAL_STOP, itUnsig);
+    EXPECT_NE(Row(Text(rptArt), "Elm"), Cells());
+    for (const int turn : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN})
+        for (const eLGItem item : {IT_LANE_GROUP_LANES, itVolume})
+            westbound.GetLaneGroup(turn)->SetData(0, item);
+    EXPECT_EQ(Row(Text(rptArt), "Elm"), Cells());
 }
 
 TEST_F(Reports, ATotalLeavesOutAndNamesWhereSomeTrafficHasNoDelay) {

@@ -10,18 +10,8 @@ int SharedCodeOfMovement(const TCApproach& approach, int movement) {
     return (shares(left) ? 1 : 0) + (shares(right) ? 2 : 0);
 }
 
-static bool HasTraffic(const TCApproach& approach) {
-    return std::ranges::any_of(approach.lngrps, [](const auto& group) {
-        return group && GetTIAFutureVolume(group.get()) > 0;
-    });
-}
-
-bool OnlyLeadsAway(const TCApproach& approach) {
-    return approach.ApproachLanesNumber() == 0 && !HasTraffic(approach);
-}
-
 bool HasTrafficWithoutLanes(const TCApproach& approach) {
-    return approach.ApproachLanesNumber() == 0 && HasTraffic(approach);
+    return approach.ApproachLanesNumber() == 0 && !OnlyLeadsAway(approach);
 }
 
 int SharedTrafficPercent(const TCApproach& approach, int movement) {

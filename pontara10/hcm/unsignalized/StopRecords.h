@@ -10,8 +10,6 @@ enum StopDataType { sdtDelay = 0, sdtLevelOfService = 1, sdtVolumeToCapacity = 2
 
 // 1 when the movement on its left shares its lanes, plus 2 when the one on its right does
 int SharedCodeOfMovement(const TCApproach& approach, int movement);
-// A leg without lanes and traffic towards the intersection. It has nobody to stop or to judge.
-bool OnlyLeadsAway(const TCApproach& approach);
 bool HasTrafficWithoutLanes(const TCApproach& approach);
 constexpr const char* kTrafficWithoutLanes =
     " research does not support traffic on an approach without lanes."; // after the edition

@@ -16,6 +16,12 @@ bool CarriesTraffic(const TCLaneGroup& group) {
     return GetVolumeWithTIA(group) > 0;
 }
 
+bool OnlyLeadsAway(const TCApproach& approach) {
+    return approach.ApproachLanesNumber() == 0 &&
+           std::ranges::none_of(approach.lngrps,
+                                [](const auto& group) { return group && CarriesTraffic(*group); });
+}
+
 int GetTIAFutureVolume(const TCLaneGroup* group) {
     if (!group || group->mLaneGroupNodeId <= 0 || !IsApproachId(group->mLaneGroupApproachId))
         return 0;

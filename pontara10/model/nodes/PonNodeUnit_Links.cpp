@@ -20,10 +20,14 @@ int SlotPassedThrough(const TCNode& node, int entry, bool unsigOK) {
     if (!node.IsUnsig() || unsigOK) return 0;
     const int through = node.FindClassicThruApproachId(entry);
     const TCApproach *in = node.GetApproach(entry), *out = node.GetApproach(through);
-    return in && out && in->mApproachUnsigType == UNSIGNAL_FREE &&
-                   out->mApproachUnsigType == UNSIGNAL_FREE
-               ? through
-               : 0;
+    if (!in || !out) return 0;
+    const auto isFree = [](const TCApproach& leg) {
+        return leg.mApproachUnsigType == UNSIGNAL_FREE;
+    };
+    // On a one-way street nobody comes to the sign of the other direction.
+    const bool passes = (isFree(*in) || isFree(*out)) && (isFree(*in) || OnlyLeadsAway(*in)) &&
+                        (isFree(*out) || OnlyLeadsAway(*out));
+    return passes ? through : 0;
 }
 
 // `passed` gets the approach by which the link goes on, at each node on the way.
