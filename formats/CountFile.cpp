@@ -24,8 +24,13 @@ bool IsMovement(const TTextField& column) {
 std::vector<std::string> LeftOutLines::Texts() const {
     std::vector<std::pair<int, std::string>> found; // by the first line
     for (const auto& [reason, numbers] : lines) {
+        constexpr std::size_t kLongest = 60; // of what is a sentence for somebody
         std::string text;
         for (auto line = numbers.begin(); line != numbers.end();) {
+            if (text.size() > kLongest) {
+                text += " and others, " + std::to_string(numbers.size()) + " in all";
+                break;
+            }
             const int first = *line;
             int last = first;
             while (++line != numbers.end() && *line == last + 1) ++last;

@@ -240,7 +240,12 @@ TEST_F(Exchange, ACountOfOneIntersectionNeedsNoNumber) {
                 HasSubstr("No Intersections Read. Left out, line 2: IntID not specified"));
     DataExchange(net, 5, "%any%").ReadVolumes(file, vsCSV, *this);
     EXPECT_EQ(Group("NB").mLaneGroupVolume, 200);
-    EXPECT_THAT(ReadCounts("a,b\n1,2\n", {vmAllTimes}), HasSubstr("No line of "));
+    for (const char* other : {"a,b\n1,2\n", "PK\x03\x04 something"})
+        EXPECT_THAT(ReadCounts(other, {vmAllTimes}), HasSubstr("No line of "));
+
+    std::string gaps = "TIME,INTID,NBT\n";
+    for (int line = 0; line < 500; ++line) gaps += line % 2 ? "700,5,1\n" : "noon,5,1\n";
+    EXPECT_THAT(ReadCounts(gaps, {vmAllTimes}), HasSubstr(" and others, 250 in all: \"noon\""));
 }
 
 TEST_F(Exchange, ADaysMorningAndEveningAreOneDay) {
