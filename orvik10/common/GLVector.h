@@ -17,6 +17,16 @@ inline double Plausible(double value) {
     return std::abs(value) <= kFarthestCoordinate ? value : 0;
 }
 
+// Makes lengths of files with one unit those of a recording with the other.
+constexpr double LengthFactor(bool fromMetric, bool toMetric) {
+    constexpr double kCentimetresATenthOfAFoot = 3.048;
+    if (fromMetric == toMetric) return 1;
+    return toMetric ? kCentimetresATenthOfAFoot : 1 / kCentimetresATenthOfAFoot;
+}
+
+// For those files that don't tell their unit, as the open recording's network knows it.
+inline double gUntoldLengthFactor = 1;
+
 // A point or direction. Distances are tenths of a foot, or centimetres in a metric recording.
 //
 //     file   (recordings):       x east, y north, z up

@@ -42,7 +42,7 @@ private:
 class Town {
 public:
     std::string Settings(const std::string& recording) {
-        lines << "historyfile=" << recording << "\nhistory_major_version=1\n";
+        lines << "historyfile=" << recording << "\nhistory_major_version=1\nmetric=0\n";
         const std::vector<const char*> centre = {"Shop", "Apartments", "Cafe", "Offices", "Shop"},
                                        homes = {"Cottage", "House"};
         Line(kStreets[0], 125, 105, 50, centre);

@@ -71,6 +71,7 @@ void Quillon3DDoc::CloseHistory() {
     mGroundIsMapTiles = modified = false;
     mHistoryMajorVersion = 1;
     gSceneCenterX = gSceneCenterY = 0;
+    gUntoldLengthFactor = 1;
     gModelManagerMap.ClearCustomModelInfos();
     gModelManagerMap.RequestCustomRefresh(ModelManagerMap::Refresh::ClearModels);
     mView.OnHistoryClosed();
@@ -111,6 +112,9 @@ std::string Quillon3DDoc::Load(const fs::path& file) {
     const IniFile sideSettings = ReadSideSettings();
     if (!OpenHistory(mHistoryPath))
         return cannotLoad + mHistoryPath.string() + '\n' + mHistory.Error();
+    const bool metric = mHistory.IsMetric();
+    gUntoldLengthFactor =
+        LengthFactor(sideSettings.ReadBool("Orvik10", "OlderFilesMetric", metric), metric);
     if (hasSettings) ReadSettingsBody(std::span(lines).subspan(1));
     LoadBackground(sideSettings);
 
@@ -167,20 +171,23 @@ void Quillon3DDoc::LookDownOn(const PointInfo& point) {
 
 void Quillon3DDoc::ReadSettingsBody(std::span<const std::string> lines) {
     mHistoryMajorVersion = 0;
+    double lengthFactor = gUntoldLengthFactor;
     for (const std::string& line : lines) {
         const StringTable keys = KeysOf(line);
-        if (AddSceneryFromKeys(keys)) continue;
+        if (AddSceneryFromKeys(keys, lengthFactor)) continue;
         if (keys.HasKey("history_major_version"))
             mHistoryMajorVersion = keys.GetInt("history_major_version");
         if (keys.HasKey("xlookat")) {
-            mLookAt = keys.GetVector("lookat");
-            mPosition = keys.GetVector("position");
+            mLookAt = keys.GetVector("lookat") * lengthFactor;
+            mPosition = keys.GetVector("position") * lengthFactor;
             mZoom = keys.GetDouble("zoom");
         }
     }
 }
 
-bool Quillon3DDoc::AddSceneryFromKeys(const StringTable& keys) {
+bool Quillon3DDoc::AddSceneryFromKeys(const StringTable& keys, double& lengthFactor) {
+    if (keys.HasKey("metric"))
+        lengthFactor = LengthFactor(keys.GetInt("metric") != 0, mHistory.IsMetric());
     const std::string file = keys.GetString("file"), path = keys.GetString("path");
     if (file.empty() && path.empty()) return false;
     const bool isModelFile = file.empty();
@@ -189,7 +196,7 @@ bool Quillon3DDoc::AddSceneryFromKeys(const StringTable& keys) {
     if (isModelFile)
         gModelManagerMap.AddCustomModelInfo(object->mModelName, keys.GetVector("size"));
     object->mRotation = GLVector::FromFileRotation(keys.GetVector("rot"));
-    object->mPosition = GLVector::FromWorld(keys.GetVector("trans"));
+    object->mPosition = GLVector::FromWorld(keys.GetVector("trans") * lengthFactor);
     object->mScale = keys.GetVector("scale") / 100;
     mScenery.Add(std::move(object));
     return true;
@@ -268,7 +275,7 @@ bool Quillon3DDoc::SaveDocument(const fs::path& file) {
 std::string Quillon3DDoc::WriteSettings(const fs::path& folder) const {
     const auto hold = mView.PauseAndWait();
     std::string text = "historyfile=" + mHistoryPath.lexically_proximate(folder).string() +
-                       "\nhistory_major_version=1\n";
+                       "\nhistory_major_version=1\nmetric=" + (mHistory.IsMetric() ? "1\n" : "0\n");
     for (const auto& entry : mScenery) {
         auto& object = static_cast<Scenery&>(*entry);
         text += object.mIsModelFile
@@ -307,8 +314,9 @@ void Quillon3DDoc::RemoveScenery(const Scenery* object) {
 void Quillon3DDoc::ImportSceneryFile(const fs::path& file) {
     if (!FileExists(file)) return Tell("Cannot open scenery file\n\n" + file.string());
     const auto hold = mView.PauseAndWait();
+    double lengthFactor = gUntoldLengthFactor;
     for (const std::string& line : Lines(ReadWholeFile(file)))
-        if (AddSceneryFromKeys(KeysOf(line))) modified = true;
+        if (AddSceneryFromKeys(KeysOf(line), lengthFactor)) modified = true;
     gModelManagerMap.RequestCustomRefresh(ModelManagerMap::Refresh::KeepModels);
 }
 

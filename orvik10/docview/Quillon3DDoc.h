@@ -64,7 +64,8 @@ private:
     bool OpenHistory(const std::filesystem::path& file);
     void LookDownOn(const PointInfo& point);
     void ReadSettingsBody(std::span<const std::string> lines);
-    bool AddSceneryFromKeys(const StringTable& keys);
+    // What a line says of units holds for those behind it.
+    bool AddSceneryFromKeys(const StringTable& keys, double& lengthFactor);
     void LoadBackground(const IniFile& sideSettings);
     bool LoadBackgroundImages(const IniFile& sideSettings);
     void CreateDefaultTerrain();

@@ -87,6 +87,7 @@ bool Quillon3DView::StartTourPlaying() {
         return false;
     }
     activity = Activity::PlayingTour;
+    SetSpeed(1);
     return true;
 }
 

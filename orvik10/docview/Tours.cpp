@@ -8,18 +8,26 @@ namespace orvik {
 
 namespace {
 
+double FactorOf(const std::string& heading) {
+    constexpr std::string_view kMetric = "metric=";
+    const std::size_t told = heading.substr(0, heading.find(':')).find(kMetric);
+    return told == std::string::npos
+               ? gUntoldLengthFactor
+               : LengthFactor(heading[told + kMetric.size()] == '1', gMetricRecording);
+}
+
 std::string PointLine(const GLVector& scenePoint) {
     const GLVector point = GLVector::ToWorld(scenePoint);
     return QString::asprintf("[ %lf, %lf, %lf ]\n", point.x, point.y, point.z).toStdString();
 }
 
-std::optional<GLVector> ReadPoint(const std::string& line) {
+std::optional<GLVector> ReadPoint(const std::string& line, double factor) {
     if (!line.starts_with('[')) return std::nullopt;
     StringTokenizer numbers(line.substr(1), ',');
     if (numbers.Count() != 3) return std::nullopt;
     GLVector point;
     for (int axis = 0; axis < 3; ++axis) point[axis] = Plausible(LeadingNumber(numbers.Next()));
-    return GLVector::FromWorld(point);
+    return GLVector::FromWorld(point * factor);
 }
 
 std::optional<TourRecord> ReadHead(const std::string& line) {
@@ -41,7 +49,10 @@ std::optional<TourRecord> ReadHead(const std::string& line) {
 
 bool DazUzorRecorder::Open(const std::filesystem::path& path, const std::string& baseName) {
     if (IsOpen()) return false;
-    if (!file.emplace(path).Write("Version=1; 3D base file:" + baseName + '\n')) file.reset();
+    const std::string units = gMetricRecording ? "1" : "0";
+    if (!file.emplace(path).Write("Version=1; metric=" + units + "; 3D base file:" + baseName +
+                                  '\n'))
+        file.reset();
     return IsOpen();
 }
 
@@ -51,7 +62,14 @@ void DazUzorRecorder::Record(const TourRecord& view) {
         !seen || view.mode != seen->mode ||
         (view.vehicleId != seen->vehicleId && view.mode != SceneMode) ||
         (view.mode != RideMode && (view.lookAt != seen->lookAt || view.eye != seen->eye));
-    if (std::exchange(force, false) || (recording && changed)) Write(view);
+    if (std::exchange(force, false) || (recording && changed)) {
+        // Until now it stood still, and did not drift towards this view.
+        if (changed && written && seen && seen->at > *written) Write(*seen);
+        if (written < view.at)
+            Write(view);
+        else
+            force = true; // as soon as the time has advanced
+    }
     seen = view;
 }
 
@@ -94,12 +112,14 @@ void TourPlayer::SetFiles(std::vector<std::filesystem::path> paths) {
 bool TourPlayer::LoadTourFile(const std::filesystem::path& path) {
     const std::vector<std::string> lines = Lines(FileExists(path) ? ReadWholeFile(path) : "");
     std::vector<TourRecord> read;
+    const double factor = lines.empty() ? 1 : FactorOf(lines.front());
     for (std::size_t line = 1; line + 2 < lines.size(); line += 3) {
         auto record = ReadHead(lines[line]);
         if (record && (read.empty() || read.back().at.slice != record->at.slice))
             record = ReadHead(lines[++line]);
         if (line + 2 >= lines.size()) break;
-        const auto lookAt = ReadPoint(lines[line + 1]), eye = ReadPoint(lines[line + 2]);
+        const auto lookAt = ReadPoint(lines[line + 1], factor),
+                   eye = ReadPoint(lines[line + 2], factor);
         if (!record || !lookAt || !eye) break;
         if (!read.empty() && record->at <= read.back().at) {
             qDebug("The current record with time=%d offset=%d is less than or equal to the "
@@ -147,7 +167,7 @@ std::optional<TourRecord> TourPlayer::Interpolate(TourPosition at) const {
     if (!IsPlaying() || IsBeforeFirst(at) || IsAfterLast(at)) return std::nullopt;
     const auto found = std::ranges::upper_bound(records, at, {}, &TourRecord::at) - 1;
     const auto next = std::find_if(found, records.end(), [&](const TourRecord& later) {
-        return later.at.slice != found->at.slice && later.at.offset != found->at.offset;
+        return later.at.slice != found->at.slice;
     });
     TourRecord record = *found;
     if (next == records.end()) return record;

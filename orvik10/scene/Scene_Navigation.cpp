@@ -17,8 +17,13 @@ double ZoomFactor(double amount) {
     return 1 + 0.005 * amount;
 }
 
+// Metres or feet of a length in the recording's units
 double ShownPerUnit() {
-    return 0.1 * GetDisplayUnitFactor();
+    return gMetricRecording ? 0.01 : 0.1;
+}
+
+double ShownPerModelUnit() {
+    return ShownPerUnit() * GetDisplayUnitFactor();
 }
 
 } // namespace
@@ -256,7 +261,7 @@ std::optional<GLVector> Scene::GetObjectSize() const {
     if (!model) return std::nullopt;
     const GLVector& scale = selectedObject->mScale;
     return GLVector{model->size.x * scale.x, model->size.y * scale.y, model->size.z * scale.z} *
-           ShownPerUnit();
+           ShownPerModelUnit();
 }
 
 double Scene::GetObjectAltitude() const {
@@ -271,7 +276,7 @@ bool Scene::SetObjectSize(const GLVector& size) {
         return false;
     for (int axis = 0; axis < 3; ++axis)
         if (const double own = SelectedModel()->size[axis]; own > 0)
-            selectedObject->mScale[axis] = size[axis] / (ShownPerUnit() * own);
+            selectedObject->mScale[axis] = size[axis] / (ShownPerModelUnit() * own);
     return true;
 }
 

@@ -169,6 +169,9 @@ TEST_F(ScenePicture, SceneryIsPickedAndSized) {
     EXPECT_FALSE(scene.SetObjectSize({6, 2.9, 1.7}));
     EXPECT_TRUE(scene.SetObjectSize({60, 2.9, 3.4}));
     EXPECT_NEAR(bench.mScale.z, 2, 1e-6);
+    gMetricRecording = true;
+    EXPECT_NEAR(scene.GetObjectSize()->x, 18.288, 0.001) << "60 ft in metres";
+    gMetricRecording = false;
     EXPECT_EQ(scene.PickObject(scenery, 'O', 150, 100), 0);
 
     painter.show.shadows = true;

@@ -45,11 +45,40 @@ TEST_F(Tours, OnlyChangesAreWrittenAndTheLastViewAtTheEnd) {
     recorder.SetForce(true);
     EXPECT_EQ(recorder.Close(), "");
     const std::string eye = ", 0.000000, 480.000000 ]\n[ 1000.000000, 40.000000, 500.000000 ]\n";
-    EXPECT_EQ(
-        FileContent(file),
-        "Version=1; 3D base file:net.s3d\n12:250:1.000000:8:2\n12:250:1.000000:8:2\n[ 1001.500000" +
-            eye + "12:375:1.000000:8:2\n[ 1002.000000" + eye +
-            "13:100:1.000000:8:2\n13:100:1.000000:8:2\n[ 1002.000000" + eye);
+    EXPECT_EQ(FileContent(file),
+              "Version=1; metric=0; 3D base "
+              "file:net.s3d\n12:250:1.000000:8:2\n12:250:1.000000:8:2\n[ 1001.500000" +
+                  eye + "12:300:1.000000:8:2\n[ 1001.500000" + eye +
+                  "12:375:1.000000:8:2\n[ 1002.000000" + eye +
+                  "13:100:1.000000:8:2\n13:100:1.000000:8:2\n[ 1002.000000" + eye);
+}
+
+TEST_F(Tours, AStillViewStaysAsLongAsItStood) {
+    DazUzorRecorder recorder;
+    ASSERT_TRUE(recorder.Open(file, "net.s3d"));
+    recorder.SetRecording(true);
+    const auto watch = [&](int slice, int offset, double height, PlayMode mode) {
+        recorder.Record({.at = {slice, offset}, .eye = {0, height, 0}, .mode = mode});
+    };
+    for (int slice = 10; slice < 34; ++slice) watch(slice, 250, 9000, SceneMode);
+    watch(33, 250, 8000, SceneMode); // moved while playback stood,
+    watch(33, 250, 7000, SceneMode);
+    for (int slice = 34; slice < 50; ++slice) watch(slice, 250, 7000, SceneMode); // which goes on
+    for (int slice = 50; slice < 60; ++slice) watch(slice, 250, 150 + slice, RideMode);
+    EXPECT_EQ(recorder.Close(), "");
+    player.SetFiles({file});
+    ASSERT_TRUE(player.OpenFirst());
+    for (const auto& [slice, height] : {std::pair{11, 9000}, {32, 9000}, {34, 7000}, {48, 7000}})
+        EXPECT_NEAR(player.Interpolate({slice, 400})->eye.y, height, 1e-6) << slice;
+}
+
+TEST_F(Tours, ThoseOfAnotherUnitFlyThroughTheSameStreets) {
+    gSceneCenterX = gSceneCenterY = 0;
+    PutFile(file, "Version=1; metric=1; 3D base file:net.s3d\n1:0\n" + Record("1:0:1:-1:0", 3048));
+    player.SetFiles({file});
+    ASSERT_TRUE(player.OpenFirst());
+    EXPECT_NEAR(player.Interpolate({1, 0})->lookAt.x, 1000, 1e-9);
+    EXPECT_EQ(ReadHeaderValue(file), "net.s3d");
 }
 
 TEST_F(Tours, InterpolatesTowardsTheNextSlice) {

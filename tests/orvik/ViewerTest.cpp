@@ -185,11 +185,9 @@ TEST_F(Viewer, SceneryIsPlacedSavedElsewhereAndFoundAgain) {
     Key(Qt::Key_Insert, Qt::ShiftModifier);
     frame->Command("saveAs")->trigger();
     const std::string text = FileContent(saved);
-    EXPECT_THAT(
-        text,
-        testing::StartsWith(
-            "historyfile=../a, "
-            "b.s3d\nhistory_major_version=1\nfile=Cottage.3ds,xrot=0,yrot=0,zrot=0,xtrans=0,"));
+    EXPECT_THAT(text, testing::StartsWith("historyfile=../a, "
+                                          "b.s3d\nhistory_major_version=1\nmetric=0\nfile=Cottage."
+                                          "3ds,xrot=0,yrot=0,zrot=0,xtrans=0,"));
     EXPECT_THAT(text, HasSubstr("x=1, y.3ds,xsize=200,"));
     EXPECT_THAT(text, HasSubstr("yrot=-4,zrot=0,xtrans=0,ytrans=0,ztrans=0,xscale=250,"));
 
@@ -202,14 +200,30 @@ TEST_F(Viewer, SceneryIsPlacedSavedElsewhereAndFoundAgain) {
     EXPECT_EQ(View().GetDocument().FileToWrite(folder / "town.s3d.s3x"), folder / "town.s3x");
 }
 
+TEST_F(Viewer, SceneryStaysInItsStreetWhenTheNetworkHasChangedItsUnits) {
+    PutFile(folder / "m.s3x", "historyfile=a, b.s3d\nmetric=1\nfile=Oak.3ds,xtrans=3048\n"
+                              "xlookat=6096,xposition=6096,yposition=3048,zoom=1\n");
+    ASSERT_TRUE(frame->OpenDocumentFile(folder / "m.s3x"));
+    frame->Command("save")->trigger();
+    const std::string saved = FileContent(folder / "m.s3x");
+    EXPECT_THAT(saved, HasSubstr("\nmetric=0\nfile=Oak.3ds,"));
+    EXPECT_THAT(saved, HasSubstr(",xtrans=1000,"));
+    EXPECT_THAT(saved, HasSubstr("\nxlookat=2000,"));
+
+    PutFile(folder / "a, b.sim", "[Orvik10]\nOlderFilesMetric=1\n");
+    PutFile(folder / "a, b.s3x", "historyfile=a, b.s3d\nfile=Oak.3ds,xtrans=3048\n");
+    ASSERT_TRUE(frame->OpenDocumentFile(file));
+    frame->Command("save")->trigger();
+    EXPECT_THAT(FileContent(folder / "a, b.s3x"), HasSubstr(",xtrans=1000,"));
+}
+
 TEST_F(Viewer, ATourBecomesAnUprightVideoInTheRightColours) {
     ASSERT_TRUE(frame->OpenDocumentFile(file));
     RecordTour();
     prompts.answers.push_back({.files = {tour}});
     frame->panels.tours.play->click();
-    Until([&] { return View().Status().tourPlaying && Time() == 1000; });
+    Until([&] { return View().Status().tourPlaying; });
     EXPECT_FALSE(frame->panels.navigation.isEnabled());
-    View().SetSpeed(2);
     Until([&] { return Time() == 1600 && View().Speed() == 0; });
     frame->panels.tours.play->click();
 
