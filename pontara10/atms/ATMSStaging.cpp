@@ -1,6 +1,7 @@
 #include "ATMSStaging.h"
 #include "PonNodeSUnit.h"
 #include "ValueJson.h"
+#include "Wrapping.h"
 
 namespace {
 
@@ -45,6 +46,14 @@ int Seconds(int tenths) {
     return Round(tenths / 10.0);
 }
 
+// The ends of the phases are rounded: so the rings still meet at their barriers, and fill the
+// cycle.
+int SplitInSeconds(const TCTimePlan& plan, const TCPhase& phase) {
+    const int start =
+        ModCycle(phase.mPhaseOffset - plan.GetFirstPhaseOffset(), plan.mTimePlanCycle);
+    return Seconds(start + phase.mExtendedSplit) - Seconds(start);
+}
+
 void TakePhase(TATMSStaging& to, const TCTimePlan& plan, const TCPhase& phase) {
     const int n = phase.mPhaseId, recall = plan.GetRecall(n);
     to.Phase_Times_And_Options_Enable_P[n] = 1;
@@ -57,7 +66,7 @@ void TakePhase(TATMSStaging& to, const TCTimePlan& plan, const TCPhase& phase) {
     to.Phase_Times_And_Options_Gap_Reduce_Time_To[n] = Seconds(phase.mTimeToReduce);
     to.Phase_Times_And_Options_Walk[n] = phase.mIsPedestrianPhase ? Seconds(phase.mWalkTime) : 0;
     to.Phase_Times_And_Options_Ped_Clr[n] =
-        phase.mIsPedestrianPhase ? Seconds(phase.mFlashDontWalkTime) : 0;
+        phase.mIsPedestrianPhase ? (phase.mFlashDontWalkTime + 9) / 10 : 0; // never too short
     to.Phase_Times_And_Options_Dual_Entry[n] = phase.mPhaseDualEntry != 0;
     to.Phase_Times_And_Options_Min_Recall[n] = recall == MIN_RECALL || recall == COORD_MIN_RECALL;
     to.Phase_Times_And_Options_Ped_Recall[n] = recall == PED_RECALL;
@@ -149,7 +158,7 @@ std::string TATMSStaging::PopulateFromPontara(const TCNetwork& aNet, int Interse
         TakePhase(*this, plan, *phase);
         if (coordinated) {
             Splits_Expanded_Coord_Phase[Patterns_Split][n] = plan.IsRefPhase(n);
-            Splits_Expanded_Time[Patterns_Split][n] = Seconds(phase->maxSplit);
+            Splits_Expanded_Time[Patterns_Split][n] = SplitInSeconds(plan, *phase);
         } else {
             Phase_Times_And_Options_Max_Grn[n] = Seconds(phase->GetGreen());
         }

@@ -341,6 +341,7 @@ void TPhasingFile::ReadPhaseValue(TSTimePlan& plan, int number, int id, const st
     case Read::Start:
         if (!given) break;
         phase->mPhaseOffset = static_cast<int16_t>(value);
+        if (plan.mPhaseWithStart == 0 || plan.IsRefPhase(id)) plan.mPhaseWithStart = id;
         plan.AddToTimePlanChanges(dirTiming);
         break;
     default: break;

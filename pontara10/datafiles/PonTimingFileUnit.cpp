@@ -14,29 +14,34 @@ const TCPhase* PhaseOf(const TCTimePlan& plan, int phase) {
     return phase >= 1 && phase <= kMaxPhaseId ? plan.GetCPhaseObject(phase) : nullptr;
 }
 
-IndexedArray<int32_t, 1, 4> ReferencePhases(std::string_view text) {
-    IndexedArray<int32_t, 1, 4> phases{};
-    int count = 0;
+// As "26" or "1C", and as people write them: "PHASE 2", "2 AND 6". Letters that name no phase of
+// the plan are words.
+std::vector<int> ReferencePhases(std::string_view text, const TCTimePlan& plan) {
+    constexpr int kFirstLetter = 10;
+    std::vector<int> phases;
     for (const char c : text)
         if (const size_t phase = kPhaseCharacters.find(c); phase != std::string_view::npos)
-            phases[++count] = static_cast<int32_t>(phase); // a fifth is a RangeError
+            phases.push_back(static_cast<int>(phase));
+    const auto isLetter = [](int phase) { return phase >= kFirstLetter; };
+    if (std::ranges::any_of(phases,
+                            [&](int phase) { return isLetter(phase) && !PhaseOf(plan, phase); }))
+        std::erase_if(phases, isLetter);
     return phases;
 }
 
-// Three reference points share the sign "-": the clearance tells them apart.
-eRefPos ReferencePoint(std::string_view text, const TimePlanInput& input, const TCTimePlan& plan) {
-    if (text.find('+') != std::string_view::npos) return refFirstGreen;
-    if (text.find('-') == std::string_view::npos) return refGreen;
-    if (input.clearance == 0) return refRed;
-    int longest = 0, withDontWalk = 0;
-    for (const int id : input.refPhases)
-        if (const TCPhase* phase = PhaseOf(plan, id);
-            phase && phase->PhaseYelPlusRedTime() > longest) {
-            longest = phase->PhaseYelPlusRedTime();
-            withDontWalk = longest + phase->mFlashDontWalkTime;
-        }
-    if (input.clearance == longest) return refYellow;
-    return input.clearance == withDontWalk ? ref170 : refGreen;
+// Both measure to the end of green, in the 170 style before the flashing don't walk. The clearance
+// tells them apart, though the plan's own may have changed since.
+eRefPos EndOfGreen(int clearance, const IndexedArray<int32_t, 1, 4>& phases,
+                   const TCTimePlan& plan) {
+    for (const int id : phases) {
+        const TCPhase* phase = PhaseOf(plan, id);
+        if (!phase) continue;
+        const int yellow = TCTimePlan::ClearanceFrom(refYellow, *phase),
+                  withDontWalk = TCTimePlan::ClearanceFrom(ref170, *phase);
+        if (yellow != withDontWalk)
+            return 2 * clearance > yellow + withDontWalk ? ref170 : refYellow;
+    }
+    return plan.RefPos == ref170 ? ref170 : refYellow;
 }
 
 std::string_view SignOf(eRefPos reference) {
@@ -103,13 +108,8 @@ void TTimingFile::SetCycleAndReference(const TCTimePlan& plan) {
         if (PhaseOf(plan, id)) phases += PhaseCharacter(id);
     if (phases.empty()) return SetFieldFA(faREF, "0");
     SetFieldFA(faREF, phases.append(SignOf(plan.RefPos)));
-
-    const TCPhase* reference = PhaseOf(plan, plan.GetOffsetRefPhase());
-    if (!reference || (plan.RefPos != refYellow && plan.RefPos != ref170)) return;
-    const bool withDontWalk = plan.RefPos == ref170 && reference->mIsPedestrianPhase &&
-                              reference->mPhaseRecall != MIN_RECALL;
-    SetFieldInt10FA(faClr, reference->PhaseYelPlusRedTime() +
-                               (withDontWalk ? reference->mFlashDontWalkTime : 0));
+    if (const int clearance = plan.GetReferenceClearance(); clearance > 0)
+        SetFieldInt10FA(faClr, clearance);
 }
 
 void TTimingFile::SetRunFields(const TCTimePlan& plan) {
@@ -134,10 +134,17 @@ int TTimingFile::GetTenths(SIM_FieldEnum field) const {
 void TTimingFile::VProcessReadRecord(int node, const std::string& /*planId*/) {
     TCTimePlan* plan = PlanUnder(node);
     if (!plan || plan->mTimePlanIsLocked) return;
-    TimePlanInput input;
-    input.cycle = GetTenths(faCL);
-    input.offset = GetTenths(faOff);
-    input.clearance = GetTenths(faClr);
+    // What the record doesn't tell stays as it is.
+    const bool tellsLeads = !GetFieldFA(faLd).empty();
+    TimePlanInput input{.offset = plan->GetTimePlanOffset(),
+                        .refTo = plan->RefPos,
+                        .clearance = plan->GetReferenceClearance()};
+    for (int ring = 1; ring <= 4; ++ring) input.refPhases[ring] = plan->mRingsRefPhaseIds[ring];
+    if (HasField(faCL))
+        input.cycle = GetTenths(faCL);
+    else if (!plan->TimePlanControlTypeIsActuated())
+        input.cycle = plan->mTimePlanCycle;
+    if (HasField(faOff)) input.offset = GetTenths(faOff);
     for (int id = 1; id <= kMaxPhaseId; ++id) {
         const SIM_FieldEnum split = SplitFieldOfPhase(id);
         const TCPhase* phase = plan->GetCPhaseObject(id);
@@ -146,12 +153,31 @@ void TTimingFile::VProcessReadRecord(int node, const std::string& /*planId*/) {
         input.splits[id] = phase && GetFieldFA(split).empty() && !net.IsQuillon()
                                ? phase->maxSplit
                                : GetTenths(split);
-        input.leads[id] = GetFieldFA(faLd).find(PhaseCharacter(id)) != std::string::npos;
+        input.leads[id] = tellsLeads
+                              ? GetFieldFA(faLd).find(PhaseCharacter(id)) != std::string::npos
+                              : !plan->GetLagging(id);
     }
-    input.refPhases = ReferencePhases(GetFieldFA(faREF));
-    input.refTo = ReferencePoint(GetFieldFA(faREF), input, *plan);
+    TakeValue([&] { ReadReference(input, *plan); });
     plan->SetTimePlan(input);
     ++recsDone;
+}
+
+void TTimingFile::ReadReference(TimePlanInput& input, const TCTimePlan& plan) const {
+    const std::string& text = GetFieldFA(faREF);
+    IndexedArray<int32_t, 1, 4> phases{};
+    int count = 0;
+    for (const int phase : ReferencePhases(text, plan)) phases[++count] = phase; // a fifth throws
+    if (count == 0) return;
+    input.refPhases = phases;
+    if (phases[1] == 0) return; // "0": none
+
+    const char sign = text[text.find_last_not_of(' ')];
+    const int clearance = HasField(faClr) ? GetTenths(faClr) : plan.GetReferenceClearance();
+    input.clearance = sign == '-' ? clearance : 0;
+    if (sign == '-')
+        input.refTo = clearance == 0 ? refRed : EndOfGreen(clearance, input.refPhases, plan);
+    else
+        input.refTo = sign == '+' ? refFirstGreen : refGreen;
 }
 
 void TTimingFile::VScanAddHeaders() {

@@ -25,6 +25,7 @@ private:
     void SetCycleAndReference(const TCTimePlan& plan);
     void SetRunFields(const TCTimePlan& plan);
     int GetTenths(SIM_FieldEnum field) const;
+    void ReadReference(TimePlanInput& input, const TCTimePlan& plan) const;
 
     const OptRunState run;
 };

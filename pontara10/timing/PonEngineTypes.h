@@ -145,7 +145,9 @@ struct TimePlanInput {
     int32_t offset = 0;
     IndexedArray<int32_t, 1, 4> refPhases{};
     eRefPos refTo = refGreen;
-    int32_t clearance = 0;
+    int32_t clearance = 0; // from there to the end of the split, when the plan was written
+
+    int32_t EndOfReference() const { return offset + clearance; }
 };
 
 // The lead/lag pairs of a plan that may change places. A combination has a bit for each pair that

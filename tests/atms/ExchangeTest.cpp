@@ -1,3 +1,4 @@
+#include "ATMSStaging.h"
 #include "Folders.h"
 #include "MVVMControllerUnit.h"
 #include "PonMainFrm.h"
@@ -105,6 +106,23 @@ TEST_F(Exchange, AFreeRunningSignalTravelsWithItsMaximumGreens) {
     bob.exchange.ImportStagingData(file, 1);
     EXPECT_EQ(bob.Plan().mTimePlanControlType, ACTUATED_CONTROLLER_TYPE);
     EXPECT_EQ(+bob.Plan().GetPhaseObject(3)->maxSplit, 190);
+}
+
+TEST_F(Exchange, WholeSecondsFillTheCycleInEachRing) {
+    User ann(folder / "ann.ini");
+    constexpr int kTenths[] = {124, 324, 227, 225, 203, 245, 216, 236};
+    for (int n = 1; n <= 8; ++n)
+        ann.Plan().GetPhaseObject(n)->SetPhaseData(kTenths[n - 1], itmaxSplit);
+    ann.Plan().GetPhaseObject(2)->SetPhaseData(true, itPedPhase);
+    ann.Plan().GetPhaseObject(2)->SetPhaseData(71, itDontWalkTime);
+    ann.Plan().SetTimePlanData(refYellow, itRefPos);
+    TATMSStaging staged;
+    ASSERT_EQ(staged.PopulateFromPontara(ann.net, 1), "");
+    const auto& splits = staged.Splits_Expanded_Time[std::size_t(staged.Patterns_Split)];
+    EXPECT_EQ(splits[1] + splits[2], splits[5] + splits[6]) << "they meet at the barrier";
+    EXPECT_EQ(splits[1] + splits[2] + splits[3] + splits[4], staged.Patterns_Cycle);
+    EXPECT_EQ(splits[5] + splits[6] + splits[7] + splits[8], staged.Patterns_Cycle);
+    EXPECT_EQ(staged.Phase_Times_And_Options_Ped_Clr[2], 8) << "nobody crosses in less";
 }
 
 TEST_F(Exchange, WhatTheReceiverWouldMissOrNotExpectIsSaid) {

@@ -225,6 +225,25 @@ void DeleteStreet(TSNetwork& net) { // the first one that ends
                 return net.DeleteLink(id, leg);
 }
 
+void ReadPlansAgain(TSNetwork& net) { // with other clearances than they were written with
+    const TemporaryFolder folder;
+    DataExchange files(net, 0, "%any%");
+    const auto forEachSignal = [&net](auto edit) {
+        for (int id = 1; id <= net.mMaxNodeId; ++id)
+            if (TSSignal* signal = AsSignal(net.NetNode(id))) edit(*signal->SPlan(), id);
+    };
+    forEachSignal([](TSTimePlan& plan, int id) { plan.SetTimePlanData(id % 5, itRefPos); });
+    net.dataTiming = "AM";
+    files.WritePhasings(folder / "PHASING.CSV");
+    files.WriteTimings(folder / "TIMING.CSV");
+    forEachSignal([](TSTimePlan& plan, int) {
+        for (int phase = 1; phase <= 8; ++phase)
+            if (TSPhase* one = plan.GetPhaseObject(phase)) one->SetPhaseData(52, ityellowTime);
+    });
+    files.ReadTimings(folder / "TIMING.CSV");
+    files.ReadPhasings(folder / "PHASING.CSV");
+}
+
 // Others may have to follow, so all is asked before and after.
 void WriteEdited(std::ostream& out, const std::filesystem::path& network) {
     constexpr TReportSet kTimings{rptInt1, rptPhase, rptHCM6thSignalizedSummary};
@@ -233,7 +252,8 @@ void WriteEdited(std::ostream& out, const std::filesystem::path& network) {
         void (*edit)(TSNetwork&);
     } edits[] = {{"after turn types are chosen", ChooseTurnTypes},
                  {"after main streets are turned", TurnMainStreets},
-                 {"after a street is deleted", DeleteStreet}};
+                 {"after a street is deleted", DeleteStreet},
+                 {"after plans are read from files", ReadPlansAgain}};
     for (const auto& [name, edit] : edits) {
         Editor editor;
         editor.Open(network);

@@ -4,6 +4,7 @@
 #include "IniFile.h"
 #include "NetworkBuilder.h"
 #include "PonErrorCheck.h"
+#include "PonNodeSUnit.h"
 #include "TemporaryFolder.h"
 #include <gmock/gmock.h>
 #include <random>
@@ -526,6 +527,33 @@ TEST_F(Exchange, LanesPhasingsAndTimingsComeBack) {
     EXPECT_EQ(net.NetNode(5)->Plan()->GetTimePlanOffset(), 120);
     EXPECT_EQ(all.WriteTimings(folder / "missing/folder/timing.csv"),
               "Write Timings, No Intersections Written.");
+}
+
+TEST_F(Exchange, PhasingsBringTheirGreensWhateverTheOffsetRefersTo) {
+    TSTimePlan& plan = *static_cast<TSSignal*>(net.NetNode(5))->SPlan();
+    const auto greens = [&] {
+        std::vector<int> starts;
+        for (const int id : {2, 4, 6, 8}) starts.push_back(plan.GetPhaseObject(id)->mPhaseOffset);
+        return starts;
+    };
+    for (const eRefPos point : {refGreen, refYellow, refRed, refFirstGreen, ref170}) {
+        plan.SetTimePlanData(point, itRefPos);
+        plan.SetTimePlanData(420, itOffset);
+        const std::vector<int> written = greens();
+        all.WritePhasings(file);
+        std::string text = FileContent(file);
+        for (const auto& [id, green] : {std::pair{2, 310}, {6, 310}, {4, 200}, {8, 200}})
+            plan.GetPhaseObject(id)->SetPhaseData(green, itmaxGreen);
+        plan.SetTimePlanData(170, itOffset);
+        all.ReadPhasings(file);
+        EXPECT_EQ(greens(), written) << point;
+
+        plan.SetTimePlanData(170, itOffset);
+        text.replace(text.find("\nStart,"), 6, "\nOther");
+        PutFile(file, text);
+        all.ReadPhasings(file);
+        EXPECT_EQ(plan.GetTimePlanOffset(), 170) << point;
+    }
 }
 
 // ---- layout ----

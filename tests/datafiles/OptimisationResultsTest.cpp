@@ -142,17 +142,25 @@ TEST_F(OptimisationResults, TimingPlansComeBackByTheirId) {
     EXPECT_EQ(n1.plan().RefPos, refGreen);
 }
 
-TEST_F(OptimisationResults, AnEmptySplitStaysAndAFifthReferenceEndsTheRead) {
+TEST_F(OptimisationResults, WhatARecordDoesNotTellStays) {
     const auto file = folder / "Timing.csv";
-    PutFile(
-        file,
-        "PLANID,INTID,S2,S4,S6,CL,OFF,REF\r\nA,5,60,,60,100,7,26\r\nB,5,60,,60,100,7,12345\r\n");
-    ReadPlan(n1.net, file, "A");
-    EXPECT_EQ(n1.phase(2).maxSplit, 600);
-    EXPECT_EQ(n1.phase(4).maxSplit, 400);
-    EXPECT_EQ(n1.phase(8).maxSplit, 400);
-    EXPECT_EQ(n1.plan().GetTimePlanOffset(), 70);
-    EXPECT_ANY_THROW(ReadPlan(n1.net, file, "B"));
+    const auto plan = [&](const std::string& columns, const std::string& values) {
+        PutFile(file, "PLANID,INTID," + columns + "\r\nA,5," + values + "\r\n");
+        ReadPlan(n1.net, file, "A");
+        const auto& phases = n1.plan().mRingsRefPhaseIds;
+        return std::tuple(+n1.phase(2).maxSplit, +n1.phase(4).maxSplit, n1.plan().RefPos,
+                          n1.plan().GetTimePlanOffset(), phases[1] * 100 + phases[2]);
+    };
+    EXPECT_EQ(plan("S2,S4,S6,CL,OFF,REF,CLR", "60,,60,100,7,26-,5"),
+              std::tuple(600, 400, refYellow, 80, 206))
+        << "its own clearance is 4 s";
+    EXPECT_EQ(plan("S2,S4,S6", "50,50,50"), std::tuple(500, 500, refYellow, 80, 206));
+    EXPECT_EQ(plan("OFF", "31"), std::tuple(500, 500, refYellow, 310, 206));
+    for (const char* reference : {"PHASE 6", "ph. 6"})
+        EXPECT_EQ(plan("OFF,REF", "12," + std::string(reference)),
+                  std::tuple(500, 500, refGreen, 120, 6));
+    EXPECT_EQ(plan("OFF,REF", "9,2 AND 6"), std::tuple(500, 500, refGreen, 90, 206));
+    EXPECT_EQ(plan("OFF,REF", "8,12345"), std::tuple(500, 500, refGreen, 80, 206));
 }
 
 } // namespace

@@ -86,6 +86,13 @@ TEST_F(DataAccess, WrittenPlansAreOffered) {
     }
     EXPECT_EQ(access.Panel1->text(), "Write Timings, 1 Intersections' Timings Written.");
     EXPECT_EQ(Offered(access.TimePlanCombo), (QStringList{"AM", "PM"}));
+    EXPECT_TRUE(net.mNetworkIsChanged) << "else the next write would be proposed as the former one";
+
+    net.mNetworkIsChanged = false;
+    for (int page = 0; page < access.TabbedNotebook1->count(); ++page)
+        access.TabbedNotebook1->setCurrentIndex(page);
+    access.hide();
+    EXPECT_FALSE(net.mNetworkIsChanged) << "who only looks has nothing to save";
 }
 
 } // namespace

@@ -1,6 +1,8 @@
 #include "ControllerRig.h"
+#include "DataExchange.h"
 #include "EditorNetwork.h"
 #include "SignalTest.h"
+#include "SimTextDataUnit.h"
 #include <random>
 #include <set>
 
@@ -104,6 +106,7 @@ struct Simulation : SignalTest {
         BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE, program, splits, plan.lagging);
     }
     void TestBody() override {}
+    using SignalTest::Plan;
 
     Greens InEditor() const {
         EditorNetwork editor;
@@ -212,6 +215,56 @@ TEST(SamePlan, EditorSimulationAndControllerGiveTheSameGreens) {
                 EXPECT_LE(late, 30);
                 EXPECT_NEAR(emulated[phase].length, drawn[phase].length, 15);
             }
+        }
+}
+
+// Whatever its offset refers to, and though its clearances have changed since it was written.
+TEST(SamePlan, AStoredPlanBeginsItsGreensAtTheSameSecondsInEditorAndSimulation) {
+    const std::set<int> all = {1, 2, 3, 4, 5, 6, 7, 8};
+    const Layout layouts[] = {
+        {all, {2, 6}}, {all, {4}}, {{2, 4, 5, 6}, {2, 6}}, {{2, 4, 6, 8}, {2, 6}}};
+    const char* plans = getenv("PLANS"); // of each
+    std::mt19937 dice(1);
+    for (const Layout& layout : layouts)
+        for (int number = 0; number < 5 * (plans ? atoi(plans) : 1); ++number) {
+            const auto point = static_cast<eRefPos>(number % 5);
+            SCOPED_TRACE(testing::Message()
+                         << "layout " << &layout - layouts << ", plan " << number);
+            const ProgrammedPlan plan = RandomPlan(dice, layout);
+            Simulation simulation(plan);
+            EditorNetwork editor;
+            editor.net.OpenFile(simulation.File(".pon"));
+            TSTimePlan& drawn = *static_cast<TSSignal*>(editor.net.NetNode(300))->SPlan();
+            const auto starts = [&](const TCTimePlan& of) {
+                std::vector<int> greens;
+                for (const int id : plan.Phases())
+                    greens.push_back(of.GetCPhaseObject(id)->mPhaseOffset);
+                return greens;
+            };
+            for (const int id : layout.reference) {
+                drawn.GetPhaseObject(id)->SetPhaseData(70, itDontWalkTime);
+                drawn.GetPhaseObject(id)->SetPhaseData(number / 5 % 2 == 0, itPedPhase);
+            }
+            drawn.SetTimePlanData(point, itRefPos);
+            drawn.SetTimePlanData(int(dice() % 900), itOffset);
+            const std::vector<int> written = starts(drawn);
+            editor.net.dataTiming = "AM";
+            DataExchange files(editor.net, 0, "%any%");
+            files.WriteTimings(simulation.File(".csv"));
+
+            for (const int id : plan.Phases())
+                drawn.GetPhaseObject(id)->SetPhaseData(int(30 + dice() % 20), ityellowTime);
+            drawn.SetTimePlanData(drawn.GetTimePlanOffset() + 170, itOffset);
+            editor.net.SaveFile(simulation.File(".pon"));
+            files.ReadTimings(simulation.File(".csv"));
+            EXPECT_EQ(starts(drawn), written);
+            EXPECT_EQ(drawn.RefPos, point);
+
+            simulation.Open();
+            simulation.scheduler.dataTimeFile = "net.csv";
+            simulation.scheduler.DataAccess().TimeRead({.PlanID = "AM"}, simulation.scheduler);
+            EXPECT_EQ(starts(simulation.Plan()), written);
+            EXPECT_TRUE(simulation.Plan().NextTimePlanChanged());
         }
 }
 

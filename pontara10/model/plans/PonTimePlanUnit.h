@@ -58,7 +58,7 @@ public:
     void CreateNewPhase(int phase);
     int GetMaxRing() const;
     bool IsRefPhase(int phase) const;
-    virtual int GetFirstPhase() const;
+    int GetFirstPhase() const; // in the order of the rings
     int GetFirstPhaseOffset() const;
     void SetPedHoldPhases(int list, const SIM_PhaseIdsBlock& phases); // list 0 pedestrian, 1 hold
 
@@ -86,6 +86,10 @@ public:
     void SwapPhasePosition(int phase);
     int GetOffsetRefPhase() const;
     int GetTimePlanOffset() const;
+    // From the point that the offset is measured to until the end of the split, where that point
+    // lies at the end of green
+    static int ClearanceFrom(eRefPos point, const TCPhase& phase);
+    int GetReferenceClearance() const; // of the phase that gives the offset
     eCoordinationMode GetCoordinationMode() const;
     void SetCoordinationMode(eCoordinationMode mode);
 

@@ -204,37 +204,31 @@ void TCTimePlan::SwapPhasePosition(int phase) {
 }
 
 int TCTimePlan::GetFirstPhase() const {
-    for (int b = 1; b <= 4; ++b)
-        for (int r = 1; r <= 4; ++r) {
-            const int phase = mTimePlaneBarRingPosPhases[b][r][1];
-            if (phase == 0) break;
-            if (mTimePlanPhases[phase]) return phase;
-        }
+    for (const auto& barrier : mTimePlaneBarRingPosPhases)
+        for (const auto& ring : barrier)
+            for (const int phase : ring)
+                if (phase > 0 && mTimePlanPhases[phase]) return phase;
     return 0;
 }
 
 int TCTimePlan::GetFirstPhaseOffset() const {
-    for (int b = 1; b <= 4; ++b)
-        for (int r = 1; r <= 4; ++r)
-            for (const int phase : mTimePlaneBarRingPosPhases[b][r]) {
-                if (phase == 0) break;
-                if (mTimePlanPhases[phase]) return mTimePlanPhases[phase]->mPhaseOffset;
-            }
-    return 0;
+    const int first = GetFirstPhase();
+    return first > 0 ? mTimePlanPhases[first]->mPhaseOffset : 0;
 }
 
-namespace {
-
-// Tenths of a second from a phase's end back to the plan's reference point.
-int BeforeEnd(eRefPos position, const TCPhase& phase) {
-    if (position == refRed) return 0;
-    int before = phase.PhaseYelPlusRedTime();
-    if (position == ref170 && phase.mIsPedestrianPhase && phase.mPhaseRecall != MIN_RECALL)
-        before += phase.mFlashDontWalkTime;
-    return before;
+int TCTimePlan::ClearanceFrom(eRefPos point, const TCPhase& phase) {
+    if (point != refYellow && point != ref170) return 0;
+    int clearance = phase.PhaseYelPlusRedTime();
+    if (point == ref170 && phase.mIsPedestrianPhase && phase.mPhaseRecall != MIN_RECALL)
+        clearance += phase.mFlashDontWalkTime;
+    return clearance;
 }
 
-} // namespace
+int TCTimePlan::GetReferenceClearance() const {
+    const int reference = GetOffsetRefPhase();
+    const TCPhase* phase = reference > 0 ? GetCPhaseObject(reference) : nullptr;
+    return phase ? ClearanceFrom(RefPos, *phase) : 0;
+}
 
 int TCTimePlan::GetOffsetRefPhase() const {
     const int first = GetFirstPhase();
@@ -252,7 +246,7 @@ int TCTimePlan::GetOffsetRefPhase() const {
         } else {
             at = RefPos == refFirstGreen ? ModCycle(phase->mPhaseOffset - from, mTimePlanCycle)
                                          : ModCycleNonZero(phase->GetExtendedSplitFinishTime() -
-                                                               BeforeEnd(RefPos, *phase) - from,
+                                                               ClearanceFrom(RefPos, *phase) - from,
                                                            mTimePlanCycle);
             wins = best == -1 || at < best;
         }
@@ -269,7 +263,7 @@ int TCTimePlan::GetTimePlanOffset() const {
     const TCPhase* phase = reference > 0 ? GetCPhaseObject(reference) : nullptr;
     if (!phase || RefPos > ref170) return 0;
     if (RefPos == refGreen || RefPos == refFirstGreen) return phase->mPhaseOffset;
-    return ModCycle(phase->GetExtendedSplitFinishTime() - BeforeEnd(RefPos, *phase),
+    return ModCycle(phase->GetExtendedSplitFinishTime() - ClearanceFrom(RefPos, *phase),
                     mTimePlanCycle);
 }
 

@@ -274,7 +274,11 @@ void TDataAcc::Read() {
 
 void TDataAcc::Write() {
     if (!EntriesStand()) return;
+    const NetworkBlock before = *net;
     StorePageSettings(Sync::ScenarioFollows);
+    // The next write is proposed under the same name, day and hour, so the file must know them.
+    const NetworkBlock& now = *net;
+    if (std::memcmp(&now, &before, sizeof now) != 0) net->mNetworkIsChanged = true;
     ShowStatus("");
     const WaitCursor busy;
     DataExchange exchange(*net, curI, curZone);

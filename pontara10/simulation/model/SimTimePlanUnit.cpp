@@ -27,7 +27,10 @@ uint32_t TQuillonSTimePlan::CheckSum() const {
 // ---- a timing from a file ----
 
 void TQuillonSTimePlan::SetTimePlan(const TimePlanInput& input) {
-    const int formerOffset = GetTimePlanOffset();
+    const auto coordination = [this] {
+        return std::pair(GetFirstPhaseOffset(), mRingsRefPhaseIds.items);
+    };
+    const auto former = coordination();
     SIM_ControlTypeEnum type = ScanControlType();
     if (input.cycle > 0 && type != PRETIMED_CONTROLLER_TYPE) type = ACT_COORDINATED_CONTROLLER_TYPE;
     mTimePlanCycle = Narrow<int16_t>(input.cycle);
@@ -35,8 +38,10 @@ void TQuillonSTimePlan::SetTimePlan(const TimePlanInput& input) {
     for (int phase = 1; phase <= kMaxPhaseId; ++phase) TakeSplit(phase, input);
     LayOutPhases("Read Timings");
     if (input.cycle > 0) {
-        ApplyOffset(input);
-        if (GetTimePlanOffset() != formerOffset) mNextTimePlanIsChanged = true;
+        SetRefPhases(input.refPhases.items);
+        RefPos = input.refTo;
+        ShiftPhaseOffsets(input.EndOfReference() - GetReferenceClearance() - GetTimePlanOffset());
+        if (coordination() != former) mNextTimePlanIsChanged = true;
     }
     mNextTimePlanIsSet = true;
 }
@@ -91,23 +96,6 @@ void TQuillonSTimePlan::LayOutPhases(const std::string& logKind) {
     AddToTimePlanChanges(dirTiming);
 }
 
-// The offset is measured at the last reference phase to turn green, or else at the first to reach
-// the reference point.
-void TQuillonSTimePlan::ApplyOffset(const TimePlanInput& input) {
-    const bool atGreen = input.refTo == refGreen || input.refTo == refFirstGreen;
-    std::optional<int> reference;
-    for (const int id : input.refPhases) {
-        const TCPhase* phase = id > 0 ? GetCPhaseObject(id) : nullptr;
-        if (!phase || phase->maxSplit == mTimePlanCycle) continue;
-        const int point = ModCycle(atGreen ? phase->mPhaseOffset
-                                           : phase->GetExtendedSplitFinishTime() - input.clearance,
-                                   mTimePlanCycle);
-        if (!reference || (input.refTo == refGreen ? point > *reference : point < *reference))
-            reference = point;
-    }
-    ShiftPhaseOffsets(input.offset - reference.value_or(0));
-}
-
 void TQuillonSTimePlan::ShiftPhaseOffsets(int shift) {
     for (const auto& phase : mTimePlanPhases)
         if (phase)
@@ -120,6 +108,8 @@ void TQuillonSTimePlan::ShiftPhaseOffsets(int shift) {
 void TQuillonSTimePlan::BackStore() {
     cycleBackStore = mTimePlanCycle;
     ControlTypeBackStore = mTimePlanControlType;
+    RefPosBackStore = RefPos;
+    refPhasesBackStore = mRingsRefPhaseIds;
     phaseSeqBackStore = mTimePlaneBarRingPosPhases;
     phPosnBackStore = mTimePlanPhasePosn;
     for (int id = 1; id <= kMaxPhaseId; ++id)
@@ -133,6 +123,8 @@ void TQuillonSTimePlan::BackStore() {
 void TQuillonSTimePlan::RestoreBack() {
     mTimePlanCycle = static_cast<int16_t>(cycleBackStore);
     mTimePlanControlType = ControlTypeBackStore;
+    RefPos = RefPosBackStore;
+    mRingsRefPhaseIds = refPhasesBackStore;
     mTimePlaneBarRingPosPhases = phaseSeqBackStore;
     mTimePlanPhasePosn = phPosnBackStore;
     for (int id = 1; id <= kMaxPhaseId; ++id)

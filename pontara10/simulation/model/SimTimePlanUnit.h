@@ -27,7 +27,6 @@ public:
 
     // from 0, barrier by barrier; the cycle follows the phases
     void LayOutPhases(const std::string& logKind);
-    void ApplyOffset(const TimePlanInput& input);
     void ShiftPhaseOffsets(int shift);
 
     void BackStore();
@@ -41,6 +40,8 @@ private:
 
     SIM_ControlTypeEnum ControlTypeBackStore = PRETIMED_CONTROLLER_TYPE;
     int32_t cycleBackStore = 0;
+    eRefPos RefPosBackStore = refGreen;
+    decltype(TimePlanBlock::mRingsRefPhaseIds) refPhasesBackStore{};
     BarRingPosPhases phaseSeqBackStore{};
     IndexedArray<int32_t, 1, kMaxPhaseId> phPosnBackStore{}, SplitBackStore{}, startBackStore{},
         mSavedExtendedSplit{};

@@ -189,13 +189,6 @@ void TSTimePlan::SetAutoPhaseSequence() {
     setPhaseSeq(singleRing, true);
 }
 
-int TSTimePlan::GetFirstPhase() const {
-    for (const auto& barrier : mDynamicBarrierRingPosPhases)
-        for (const auto& ring : barrier)
-            if (ring[1] != 0 && GetPhaseObject(ring[1])) return ring[1];
-    return 0;
-}
-
 int TSTimePlan::GetRefPhaseOld() const {
     int result = 0;
     for (const int phase : mRingsRefPhaseIds) {
@@ -244,6 +237,7 @@ void TSTimePlan::UpdateMaxSplit() {
 
 void TSTimePlan::ForgetFileInput() {
     mDesiredOffset = -1;
+    mPhaseWithStart = 0;
     mSequenceIsStored = false;
     for (int phase = 1; phase <= kMaxPhaseId; ++phase)
         if (TSPhase* object = GetPhaseObject(phase)) object->mSPhaseDatMaxGreen = 0;
@@ -251,6 +245,7 @@ void TSTimePlan::ForgetFileInput() {
 
 void TSTimePlan::TakeFileInput(const TSTimePlan& from) {
     mDesiredOffset = from.mDesiredOffset;
+    mPhaseWithStart = from.mPhaseWithStart;
     mSequenceIsStored = from.mSequenceIsStored;
     for (int phase = 1; phase <= kMaxPhaseId; ++phase)
         if (GetPhaseObject(phase) && from.GetPhaseObject(phase))
@@ -263,6 +258,9 @@ void TSTimePlan::TakeFileInput(const TSTimePlan& from) {
 void TSTimePlan::SetCYcle() {
     setDynPhases();
     const int offset = mDesiredOffset >= 0 ? mDesiredOffset : GetTimePlanOffset();
+    const TSPhase* started =
+        mDesiredOffset < 0 && mPhaseWithStart > 0 ? GetPhaseObject(mPhaseWithStart) : nullptr;
+    const int start = started ? started->mPhaseOffset : 0;
 
     RingPhases phases;
     for (int phase = 1; phase <= kMaxPhaseId; ++phase)
@@ -277,7 +275,11 @@ void TSTimePlan::SetCYcle() {
         object->mPhaseOffset = Narrow<int16_t>(phases[phase].start);
         object->mExtendedSplit = phases[phase].length;
     }
-    if (!TimePlanControlTypeIsActuated()) SetOffsetForInt(offset);
+    if (TimePlanControlTypeIsActuated()) return;
+    if (started)
+        IncreaseTimePlanOffset(ModCycle(start - started->mPhaseOffset, mTimePlanCycle), false);
+    else
+        SetOffsetForInt(offset);
 }
 
 void TSTimePlan::SetOffsetForInt(int time) {

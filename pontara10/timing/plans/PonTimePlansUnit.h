@@ -45,7 +45,6 @@ public:
     bool AddRemovePhases();
     void setDynPhases();
     void SetCYcle();
-    int GetFirstPhase() const override;
     int GetRefPhaseOld() const; // 206 for phases 2 and 6
     int GetRefOffset(bool actuated) const;
     int GetMinCycle() const;
@@ -105,6 +104,7 @@ public:
 
     // What a file brought, until the recalculation that ends its reading
     int32_t mDesiredOffset = -1;
+    int mPhaseWithStart = 0; // else it keeps the start that the file gave it
     bool mSequenceIsStored = false;
 
 private:

@@ -129,12 +129,9 @@ void TSTimePlan::SetTimePlan(const TimePlanInput& input) {
     if (fixedCycle) {
         SetRefPhases(input.refPhases.items);
         SetTimePlanData(input.refTo, itRefPos);
-        int offset = input.offset;
-        if (const int reference = GetOffsetRefPhase(); input.refTo == refYellow && reference > 0)
-            offset += input.clearance - GetPhaseObject(reference)->PhaseYelPlusRedTime();
         setDynPhases();
         SetCYcle();
-        SetTimePlanData(offset, itOffset);
+        SetTimePlanData(input.EndOfReference() - GetReferenceClearance(), itOffset);
     }
     trans.end();
 }
