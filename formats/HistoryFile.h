@@ -24,7 +24,8 @@ struct THistoryInfo {
     int64_t StatOffset = 0;
     int64_t LinkInfoOffset = 0; // in a 3D graphics file the streets
     uint8_t histState = 0;      // 4: seeded; 8: with statistics
-    uint8_t AlignByte[3] = {};
+    uint8_t AlignByte = 0;
+    uint16_t settingsSum = 0; // of the run's settings; 0 in files that don't tell
     struct {
         int32_t left = 0, top = 0, right = 0, bottom = 0;
     } extents; // these two in a 3D graphics file only

@@ -68,7 +68,7 @@ void CheckTree::AddChoice(const QString& group, const QString& caption, int numb
 void CheckTree::Offer(int number, bool offered) {
     for (QTreeWidgetItem* choice : choices)
         if (NumberOf(*choice) == number) choice->setHidden(!offered);
-    Check([](const QTreeWidgetItem& choice) { return IsChecked(choice) && !choice.isHidden(); });
+    Check(IsChecked);
 }
 
 std::vector<int> CheckTree::Chosen() const {
@@ -82,7 +82,7 @@ void CheckTree::Check(const std::function<bool(const QTreeWidgetItem&)>& checked
     for (QTreeWidgetItem* choice : choices) choice->parent()->setCheckState(0, Qt::Unchecked);
     for (QTreeWidgetItem* choice : choices) {
         choice->setCheckState(0, checked(*choice) ? Qt::Checked : Qt::Unchecked);
-        if (!IsChecked(*choice)) continue;
+        if (!IsChecked(*choice) || choice->isHidden()) continue;
         choice->parent()->setCheckState(0, Qt::Checked);
         choice->parent()->setExpanded(true);
     }

@@ -20,7 +20,7 @@ public:
 
     // a group's choices follow one another
     void AddChoice(const QString& group, const QString& caption, int number);
-    void Offer(int number, bool offered); // one that is not offered is not chosen either
+    void Offer(int number, bool offered); // one that is not offered stays as it was chosen
     std::vector<int> Chosen() const;      // from top to bottom
     void SetChosen(const std::function<bool(int number)>& chosen); // opens their groups
     // of a choice, or of a group for its first; in any letter case

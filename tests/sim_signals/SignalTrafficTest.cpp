@@ -139,6 +139,8 @@ TEST_F(SignalTraffic, ARunChangesItsPlanByTheTimingFileAndCanBeRepeated) {
     const TActuatedController& controller = *Signal().mActuatedController;
     EXPECT_FALSE(controller.bTransitioning);
     EXPECT_EQ(controller.mSignalControllerCycle, 900);
+    EXPECT_EQ(controller.stats.GetInterval(1).phaseStats[4].maxGreen, 200)
+        << "not the transition's";
     scheduler.SeekHistory(kSeven + 5 * 900 + 410 + 305); // the clock is 0 at seven
     EXPECT_EQ(Shown(controller), "2Y 6Y");
     EXPECT_THAT(log, testing::IsEmpty());

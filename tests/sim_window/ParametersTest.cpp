@@ -126,6 +126,18 @@ TEST_F(Parameters, AnIntervalChoosesAmongWhatTheDataFileHolds) {
     EXPECT_EQ(scheduler.mScheduledIntervals[1].dataTime, 435 * 600);
 }
 
+TEST_F(Parameters, CancelBringsBackWhatDefaultHasChanged) {
+    scheduler.bVolData = scheduler.bTimeData = true;
+    scheduler.mScheduledIntervals[1].mIntvlDuration = 1200;
+    Edit(TParamWnd::Intervals, [](TParamWnd& dialog, ParameterGrid& grid) {
+        dialog.DefaultClick();
+        EXPECT_EQ(RowText(grid, 3), "3|10||");
+        dialog.reject();
+    });
+    EXPECT_TRUE(scheduler.bVolData && scheduler.bTimeData);
+    EXPECT_EQ(scheduler.mScheduledIntervals[1].mIntvlDuration, 1200);
+}
+
 TEST_F(Parameters, NoValueThatCanBeTypedBreaksARun) {
     Record();
     for (const auto limit : {&TRowInfo::lMin, &TRowInfo::lMax}) {

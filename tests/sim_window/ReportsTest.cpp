@@ -290,8 +290,8 @@ TEST_F(SimReports, TheDialogAveragesTheChosenRunsAndLeavesTheShownOneAsItWas) {
     TfrmSimReportSetup(nullptr, scheduler).Show();
     const std::string report = Text();
     EXPECT_THAT(report,
-                HasSubstr("Total Network Performance By Run\n\nRun Number|10|9|Avg\nTotal Stops|"));
-    EXPECT_THAT(report, Not(HasSubstr("Denied Entry After"))) << "lanes have none";
+                HasSubstr("Total Network Performance By Run\n\nRun Number|9|10|Avg\nTotal Stops|"));
+    EXPECT_THAT(report, HasSubstr("\nDenied Entry After|")) << "only lanes have none";
     const std::vector<int> entered = Figures(report, "Vehs Entered");
     ASSERT_EQ(entered.size(), 3u);
     EXPECT_NE(entered[0], entered[1]);

@@ -1,3 +1,4 @@
+#include "IniFile.h"
 #include "ProtectedFolder.h"
 #include "ScriptedPrompts.h"
 #include "SimulationTest.h"
@@ -155,6 +156,7 @@ TEST_F(History, TheGraphicsAndTrajectoryFilesHoldTheSameVehicles) {
     EXPECT_EQ(std::tuple(header.QLVersion, header.mHistInfoStartTime, header.slicesStored),
               std::tuple(73, kSeven, 21));
     EXPECT_EQ(std::tuple(header.extents.left, header.extents.top), std::tuple(39000, 61000));
+    EXPECT_EQ(IniFile(File(".sim")).ReadString("Orvik10", "OlderFilesMetric"), "0");
     const auto count = [&](int64_t from, int64_t to, char type, TVehicle3D* last = nullptr) {
         std::vector<uint8_t> bytes;
         ReadHistoryBytes(file, from, to, bytes);

@@ -1,6 +1,7 @@
 #include "IniFile.h"
 #include "ScriptedPrompts.h"
 #include "SimulationTest.h"
+#include "SimVehTypesUnit.h"
 
 namespace quillon {
 
@@ -197,6 +198,61 @@ TEST_F(Scheduler, SeveralRunsDifferAndAreFollowedByTheNetworksOwn) {
                  second = runs.GetRun(2).mStatInfoSum.mIntvlDist;
     EXPECT_NE(first, second);
     EXPECT_DOUBLE_EQ(runs.GetInterval(-1).mIntvlDist, (first + second) / 2);
+}
+
+TEST_F(Scheduler, ARunTakesNoNameOfAnotherNetwork) {
+    BuildCrossing();
+    Schedule(20, 40);
+    for (const char* other : {"-1.pon", "-2.pon", "-2.hst"}) PutFile(File(other), "another's");
+    prompts.answers = {{mrOk}};
+    scheduler.RecordMultiple(2, 1);
+    Finish();
+    EXPECT_THAT(prompts.asked, testing::ElementsAre(testing::HasSubstr("\n1\n2")));
+    EXPECT_THAT(scheduler.mHistoryManager.ListRuns(), testing::ElementsAre(3, 4));
+    EXPECT_EQ(FileContent(File("-2.hst")), "another's");
+}
+
+TEST_F(Scheduler, ReportsGetNewRunsAfterEachChangeOfWhatTheyWereMadeWith) {
+    BuildCrossing();
+    Schedule(20, 40);
+    for (const char* counts : {".csv", "-b.csv"}) {
+        PutFile(File(counts), "");
+        last_write_time(File(counts), last_write_time(File(".pon")));
+    }
+    scheduler.bVolData = scheduler.bTimeData = true;
+    scheduler.dataFile = scheduler.dataTimeFile = "net.csv";
+    scheduler.SaveIntervals();
+    scheduler.RecordMultiple(2, 1);
+    Finish();
+    const auto runIsValid = [&] { return scheduler.mHistoryManager.HoldsWholeRun(1); };
+    EXPECT_TRUE(runIsValid());
+    Open();
+    EXPECT_TRUE(runIsValid());
+
+    const std::function<void()> changes[] = {
+        [&] { ++scheduler.gVehicleTypes->mDriverTypes[4].headway50; },
+        [&] { scheduler.gVehicleTypes->mDriverTypes[2].YellowDecel += 0.5; },
+        [&] { scheduler.gVehicleTypes->vehTypes[0].occurance = 30; },
+        [&] { scheduler.defPlanID = "PM"; },
+        [&] { scheduler.mScheduledIntervals[1].PlanID = "NIGHT"; },
+        [&] { ++scheduler.dataDate; },
+        [&] { scheduler.dataFile = "net-b.csv"; }};
+    for (const auto& change : changes) {
+        change();
+        EXPECT_FALSE(runIsValid()) << &change - changes;
+        scheduler.gVehicleTypes->SaveDriverVehicles();
+        scheduler.SaveIntervals();
+        scheduler.DirtySeedAndRun(true);
+        scheduler.RecordForReports();
+        Finish();
+        scheduler.StopScheduler();
+        EXPECT_TRUE(runIsValid() && scheduler.mHistoryManager.HoldsWholeRun(2) &&
+                    scheduler.DataAvailable());
+    }
+    std::string recorded = FileContent(File("-1.hst"));
+    recorded[42] = recorded[43] = 0; // as it was written before it told
+    PutFile(File("-1.hst"), recorded);
+    EXPECT_TRUE(runIsValid());
 }
 
 TEST_F(Scheduler, WhoCancelsTheQuestionForOldRunsKeepsWhatWasRecorded) {

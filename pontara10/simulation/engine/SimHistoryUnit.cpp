@@ -1,6 +1,7 @@
 // A history's slices: writing, cutting back, reading; and what stands behind them.
 #include "SimHistoryUnit.h"
 #include "FileNames.h"
+#include "IniFile.h"
 #include "PonImageFileUnit.h"
 #include "SimSchedulerUnit.h"
 #include "SimVehTypesUnit.h"
@@ -149,7 +150,8 @@ THistoryInfo THistoryManager::MakeHeader() const {
             .StatOffset = writeBufOffset,
             .LinkInfoOffset = writeBufOffset,
             .histState =
-                static_cast<uint8_t>(mHistoryManagerState.ToBits() & kStoredState.ToBits())};
+                static_cast<uint8_t>(mHistoryManagerState.ToBits() & kStoredState.ToBits()),
+            .settingsSum = sim.gScheduler.SettingsSum()};
 }
 
 void THistoryManager::WriteFrame(const THistoryInfo& header) {
@@ -232,6 +234,11 @@ void T3dHistoryManager::writeExtras(std::ostream& file, THistoryInfo& header) {
                       MulChk(net.mNetMinY, 10)};
     sim.gVehicleTypes.SaveDriverVehicles(); // the viewer reads them there
     sim.gScheduler.SaveIntervals();
+    // Its older scenery and tours don't tell their units: they were made for the first recording.
+    constexpr const char *kViewer = "Orvik10", *kUnits = "OlderFilesMetric";
+    if (IniFile settings = net.CreateNetIniFileObject();
+        settings.ReadString(kViewer, kUnits).empty())
+        settings.WriteBool(kViewer, kUnits, net.mIsMetric);
 }
 
 } // namespace quillon

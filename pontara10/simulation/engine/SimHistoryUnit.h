@@ -57,9 +57,13 @@ public:
     std::string GetRunNumber(const std::filesystem::path& name = {}) const;
     const std::filesystem::path& HistoryFileName() const { return mHistoryFileName; }
     int RunOf(const std::filesystem::path& history) const; // of several, by its file's name
+    // Whether a network "net-2" stands beside "net", whose run 2 would replace its recording
+    bool IsOfAnotherNetwork(int run) const;
     std::vector<int> ListRuns() const; // that have a history beside the network, in rising order
+    bool HoldsWholeRun(int run) const; // of the network as it is now
     // When the user agrees. False for one who would rather record none.
     bool DeleteMultiRunFiles();
+    void DeleteRuns(const std::vector<int>& runs) const;
 
     // Without a name the network's. A file that is missing is made; one that doesn't fit the
     // network is made anew when the user agrees, else this throws. `run` is where the file's
@@ -119,6 +123,7 @@ private:
     bool OpenStream(SIM_FileMode mode);
     void OpenExisting(SIM_FileMode mode, int run);
     std::optional<eSeedReason> Misfit(const THistoryInfo& header) const;
+    std::string WhyNoWholeRun(const THistoryInfo& header) const; // empty for one
     void TakeOver(const THistoryInfo& header, int run);
     void Refuse(const std::string& problem, const char* error);
     [[noreturn]] void GiveUp(const char* error);

@@ -72,8 +72,12 @@ int THistoryManager::RunOf(const fs::path& history) const {
     int run = 0;
     std::from_chars(number.data(), number.data() + number.size(), run);
     if (run == 0 || number.size() > 3 || MakeHistoryFileName(network, run) != file) return 0;
-    const bool ofAnotherNetwork = Exists(fs::path(file).replace_extension(network.extension()));
-    return ofAnotherNetwork ? 0 : run;
+    return IsOfAnotherNetwork(run) ? 0 : run;
+}
+
+bool THistoryManager::IsOfAnotherNetwork(int run) const {
+    const fs::path& network = sim.net.NetworkFileName;
+    return Exists(MakeHistoryFileName(network, run).replace_extension(network.extension()));
 }
 
 std::vector<int> THistoryManager::ListRuns() const {
@@ -101,13 +105,17 @@ bool THistoryManager::DeleteMultiRunFiles() {
     for (const int run : runs) names.push_back(MakeHistoryFileName(network, run).filename());
     using OldRuns = ISimWindow::OldRuns;
     const OldRuns wanted = names.empty() ? OldRuns::Keep : sim.window.AskToDeleteRuns(names);
-    if (wanted == OldRuns::Delete)
-        for (const int run : runs) {
-            const THistoryManager& graphics = sim.gScheduler.m3DHistoryManager;
-            Delete(PlaceOf(MakeHistoryFileName(network, run)));
-            Delete(PlaceOf(graphics.MakeHistoryFileName(network, run)));
-        }
+    if (wanted == OldRuns::Delete) DeleteRuns(runs);
     return wanted != OldRuns::RecordNothing;
+}
+
+void THistoryManager::DeleteRuns(const std::vector<int>& runs) const {
+    const fs::path& network = sim.net.NetworkFileName;
+    const THistoryManager& graphics = sim.gScheduler.m3DHistoryManager;
+    for (const int run : runs) {
+        Delete(PlaceOf(MakeHistoryFileName(network, run)));
+        Delete(PlaceOf(graphics.MakeHistoryFileName(network, run)));
+    }
 }
 
 int THistoryManager::CIAdjust() const {
@@ -201,8 +209,18 @@ void THistoryManager::OpenExisting(SIM_FileMode mode, int run) {
 
 std::optional<eSeedReason> THistoryManager::Misfit(const THistoryInfo& header) const {
     if (header.QLVersion != kHistoryVersion + CIAdjust()) return srVersion;
-    if (!sim.net.ValidCheckSum(header.netChkSum)) return srFileCheckSum;
+    if (!sim.net.ValidCheckSum(header.netChkSum) || !sim.gScheduler.HasSettingsOf(header))
+        return srFileCheckSum;
     return std::nullopt;
+}
+
+std::string THistoryManager::WhyNoWholeRun(const THistoryInfo& header) const {
+    if (const auto reason = Misfit(header))
+        return reason == srVersion ? "Wrong version of the history file"
+                                   : "History is not valid, the Pontara file has changed";
+    return sHistState::FromBits(header.histState).Has(ivReportReady)
+               ? ""
+               : "The run was not recorded to its end";
 }
 
 void THistoryManager::TakeOver(const THistoryInfo& header, int run) {
@@ -276,18 +294,20 @@ void THistoryManager::CreateAsNamed() {
     }
 }
 
+bool THistoryManager::HoldsWholeRun(int run) const {
+    try {
+        std::ifstream file(PlaceOf(MakeHistoryFileName(sim.net.NetworkFileName, run)), kReading);
+        return WhyNoWholeRun(ReadHistoryHeader(file)).empty();
+    } catch (const EInOutError&) { return false; }
+}
+
 bool THistoryManager::ReadRunStatistics(const fs::path& name, int run) {
     std::string problem;
     try {
         std::ifstream file(name, kReading);
         const THistoryInfo header = ReadHistoryHeader(file);
-        if (const auto reason = Misfit(header))
-            problem = reason == srVersion ? "Wrong version of the history file"
-                                          : "History is not valid, the Pontara file has changed";
-        else if (!sHistState::FromBits(header.histState).Has(ivReportReady))
-            problem = "The run was not recorded to its end";
-        else
-            ReadExtras(file, header, run);
+        problem = WhyNoWholeRun(header);
+        if (problem.empty()) ReadExtras(file, header, run);
     } catch (const EInOutError& damage) { problem = damage.Message; }
     if (!problem.empty()) sim.Log("Warning", problem + ": " + Shown(name));
     return problem.empty();

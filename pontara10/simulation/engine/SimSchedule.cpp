@@ -36,7 +36,7 @@ TInterval ReadInterval(const IniFile& settings, int index) {
                         stContinue, stClear));
     interval.randomSeed = settings.ReadInteger(section, "Seed", 1);
     interval.mIntervalPercentile = settings.ReadInteger(section, "Percentile", 50);
-    interval.PlanID = settings.ReadString(section, "PlanID", "AMPEAK");
+    interval.PlanID = settings.ReadString(section, "PlanID");
     return interval;
 }
 
@@ -166,6 +166,21 @@ uint32_t SimSchedule::IntervalsCheckSum() const {
                CheckSumBytes(&interval.dataTime, 4) + CheckSumBytes(&interval.mIsRecordIntvl, 1);
     }
     return sum;
+}
+
+std::string SimSchedule::DataChoice(const TCNetwork& network) const {
+    std::string choice;
+    const auto add = [&choice](const std::string& text) { choice += text + '\n'; };
+    if (bVolData) {
+        add(DataFilePath(network, dataFile).filename().string());
+        add(std::to_string(dataDate));
+    }
+    if (bTimeData) {
+        add(DataFilePath(network, dataTimeFile).filename().string());
+        for (int index = 0; index < mIntervalsNumber; ++index)
+            add(PlanOf(mScheduledIntervals[index]));
+    }
+    return choice;
 }
 
 uint32_t SimSchedule::DataFilesCheckSum(const TCNetwork& network) const {

@@ -32,6 +32,7 @@ public:
 
     uint32_t IntervalsCheckSum() const;
     uint32_t DataFilesCheckSum(const TCNetwork& network) const; // of their dates
+    std::string DataChoice(const TCNetwork& network) const; // which counts and plans a run reads
 
     int32_t mIntervalsNumber = 1;
     IndexedArray<TInterval, 0, kMaxIntervals - 1> mScheduledIntervals;

@@ -2,6 +2,7 @@
 #include "SimSchedulerUnit.h"
 #include "Prompts.h"
 #include "SideRun.h"
+#include "SimHelpers.h"
 #include "SimSignalUnit.h"
 #include "SimTextDataUnit.h"
 #include "SimVehTypesUnit.h"
@@ -58,6 +59,14 @@ uint32_t TScheduler::CheckSum() const {
     const uint32_t countsWithStudy = bVolData && net.hasStudy ? 1 : 0;
     return IntervalsCheckSum() + gFuelInfoManager.CheckSum() + gVehicleTypes->checkSum() +
            DataFilesCheckSum(net) + countsWithStudy;
+}
+
+uint16_t TScheduler::SettingsSum() const {
+    return SettingsCheckSum(DataChoice(net) + gVehicleTypes->Behaviour());
+}
+
+bool TScheduler::HasSettingsOf(const THistoryInfo& recording) const {
+    return recording.settingsSum == 0 || recording.settingsSum == SettingsSum();
 }
 
 // The files' extras are made of the network, so they are finished while it stands.

@@ -70,8 +70,10 @@ public:
     void StartReversePlayMode(int tickSpd);
     void StartPlayAndRecordMode(int tickSpd);
     void StartRecordMode();
-    // as many at once as there are processors, and as memory holds
+    // As many at once as there are processors, and as memory holds. A number by which another
+    // network's file is called is passed over.
     void RecordMultiple(int runs, int firstRunIndex);
+    void RecordForReports(); // each run beside the network that no longer fits it, then its own
     void SeedNetwork();
     void StopScheduler();
     void SeekSchedulerTime(SIM_TimeOffsetEnum reference, int32_t time_offset);
@@ -104,7 +106,11 @@ public:
     }
     void BeginSchedulerSimulationInterval(bool bClear);
     uint32_t RandomSeedOf(int interval) const; // with a stored seed of 0 each run differs
-    TDataAcc& DataAccess();                    // made on first use
+    // Of drivers, vehicles, and which data files are read for which plans and day: what the
+    // network's own checksum leaves out
+    uint16_t SettingsSum() const;
+    bool HasSettingsOf(const THistoryInfo& recording) const;
+    TDataAcc& DataAccess(); // made on first use
 
     void AdvanceSimulation(bool write); // a slice, or in real time a tick; begins and ends
                                         // intervals as their times come
@@ -193,6 +199,7 @@ private:
     bool PrepareToGoOn();
     void SetTime(int32_t time);
     void RestartHistory();
+    void RecordRuns(std::span<const int> runs);
     void StartRun();
     void OpenRun();
     void StartSideRuns();

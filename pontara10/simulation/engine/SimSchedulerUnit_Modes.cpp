@@ -3,6 +3,7 @@
 #include "Memory.h"
 #include "Prompts.h"
 #include "SideRun.h"
+#include <ranges>
 
 namespace quillon {
 
@@ -394,10 +395,36 @@ bool TScheduler::GoOnFrom(int32_t time) {
 void TScheduler::RecordMultiple(int runs, int firstRunIndex) {
     StopScheduler();
     if (!mHistoryManager.DeleteMultiRunFiles()) return;
+    std::vector<int> numbers;
+    std::string taken;
+    for (int run = firstRunIndex; std::ssize(numbers) < runs; ++run)
+        if (mHistoryManager.IsOfAnotherNetwork(run))
+            taken += "\n" + std::to_string(run);
+        else
+            numbers.push_back(run);
+    if (!taken.empty())
+        Prompts().Message({"The files of these runs would be those of other networks in this "
+                           "folder, so the next free numbers are recorded instead.\n" +
+                           taken});
+    RecordRuns(numbers);
+}
+
+void TScheduler::RecordForReports() {
+    std::vector<int> runs = mHistoryManager.ListRuns();
+    std::erase_if(runs, [this](int run) {
+        return run == OpenRunIndex() ? DataAvailable() : mHistoryManager.HoldsWholeRun(run);
+    });
+    if (runs.empty()) return StartRecordMode();
+    StopScheduler();
+    mHistoryManager.DeleteRuns(runs);
+    RecordRuns(runs);
+}
+
+void TScheduler::RecordRuns(std::span<const int> runs) {
     CloseHistories();
     bRecordingMultiple = true;
     // Whatever there is to ask about their files is asked now.
-    for (int run = firstRunIndex + runs - 1; run >= firstRunIndex; --run) {
+    for (const int run : runs | std::views::reverse) {
         mCurRunIndex = run;
         OpenRun();
         mRunsToRecord.insert(run);

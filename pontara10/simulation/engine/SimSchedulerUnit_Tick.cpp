@@ -43,8 +43,7 @@ uint32_t TScheduler::RandomSeedOf(int interval) const {
     const auto seed = static_cast<uint32_t>(mScheduledIntervals[0].randomSeed);
     if (seed == 0)
         return static_cast<uint32_t>(std::chrono::steady_clock::now().time_since_epoch().count());
-    const int run = mHistoryManager.RunOf(mHistoryManager.HistoryFileName());
-    return seed + static_cast<uint32_t>(run + 1000 * interval);
+    return seed + static_cast<uint32_t>(OpenRunIndex() + 1000 * interval);
 }
 
 void TScheduler::BeginSchedulerSimulationInterval(bool bClear) {

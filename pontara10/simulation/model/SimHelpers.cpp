@@ -16,6 +16,13 @@ uint32_t CheckSumBytes(const void* data, std::size_t count) {
     return static_cast<uint32_t>(BlockCheckSum(data, static_cast<const std::byte*>(data) + count));
 }
 
+uint16_t SettingsCheckSum(std::string_view settings) {
+    uint32_t sum = 2166136261; // FNV-1a
+    for (const char c : settings)
+        sum = static_cast<uint32_t>(uint64_t{sum ^ static_cast<uint8_t>(c)} * 16777619);
+    return static_cast<uint16_t>(std::max<uint32_t>((sum >> 16 ^ sum) & 0xFFFF, 1));
+}
+
 uint32_t FileDateCheckSum(const std::filesystem::path& file) {
     using namespace std::chrono;
     std::error_code problem;

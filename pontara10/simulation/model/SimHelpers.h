@@ -15,5 +15,6 @@ uint32_t FileDateCheckSum(const std::filesystem::path& file); // its last change
                                                               // time; all bits set for none
 // 8 and that of every file that matches
 uint32_t FilesDateCheckSum(const std::filesystem::path& mask);
+uint16_t SettingsCheckSum(std::string_view settings); // never 0
 
 } // namespace quillon

@@ -35,6 +35,10 @@ struct SimDataSettings {
     int32_t dataDate = 0; // of the counts, days since 30 December 1899
     TVolumeStyle volStyle = vsCSV;
     std::string defPlanID = "AMPEAK"; // of intervals that name none
+
+    const std::string& PlanOf(const TInterval& interval) const {
+        return interval.PlanID.empty() ? defPlanID : interval.PlanID;
+    }
 };
 
 } // namespace quillon

@@ -22,8 +22,7 @@ void TDataAcc::TimeRead(const TInterval& interval, const SimDataSettings& settin
     for (TQuillonSTimePlan* plan : plans) plan->SetNoNextTimePlan();
 
     TTimingFile file(net);
-    file.SetFilter(
-        {.planID = UpperCase(interval.PlanID.empty() ? settings.defPlanID : interval.PlanID)});
+    file.SetFilter({.planID = UpperCase(settings.PlanOf(interval))});
     file.ReadData(DataFilePath(net, settings.dataTimeFile));
 
     const int all = static_cast<int>(plans.size());

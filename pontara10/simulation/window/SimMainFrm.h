@@ -58,6 +58,7 @@ public:
     // Playback
     void SetPlaySpeed(int index); // of the speed selector
     void RecordMultiClick();
+    void RecordSeveral(const std::function<void()>& start);
     void ChooseRun(int run);
 
     // Map

@@ -113,9 +113,13 @@ void TQL7FrameWnd::CloseStatus() {
 // ---- runs ----
 
 void TQL7FrameWnd::RecordMultiClick() {
-    const auto runs = TRecordMult(this).Show();
+    if (const auto runs = TRecordMult(this).Show())
+        RecordSeveral([&] { scheduler.RecordMultiple(runs->number, runs->first); });
+}
+
+void TQL7FrameWnd::RecordSeveral(const std::function<void()>& start) {
     try {
-        if (runs) scheduler.RecordMultiple(runs->number, runs->first);
+        start();
     } catch (const EFileOpenError& error) { // the user wants an older run's file left alone
         LogWarning(error);
         scheduler.mHistoryManager.OpenHistoryFile(SIM_READ_FILE);
@@ -170,7 +174,7 @@ TQL7FrameWnd::Results TQL7FrameWnd::RecordBeforeResults(eSchedState wanted) {
         if (DontAskMessageDlg(question, mtInformation, mbOK | mbCancel,
                               reports ? "RecordSeed" : "StaticRecord") != mrOk)
             return Results::Declined;
-        RecordBtnClick();
+        reports ? RecordSeveral([this] { scheduler.RecordForReports(); }) : RecordBtnClick();
         if (!scheduler.IsSeedingOrRecording()) return Results::Declined;
     }
     scheduler.mSchedState += wanted;

@@ -139,8 +139,9 @@ void TActuatedController::BeginInterval(bool bClear) {
     timeDwell = 0;
     recordPhases = {}; // a green that is running is not measured
     for (const TActPhase* phase : mPlanPhases)
-        Counted().SetPhaseSettings(phase->nemaPhase, phase->MaxGreen(), phase->mRecallType,
-                                   phase->minGreen10);
+        Counted().SetPhaseSettings(phase->nemaPhase,
+                                   Plan().GetCPhaseObject(phase->nemaPhase)->GetGreen(),
+                                   phase->mRecallType, phase->minGreen10);
 }
 
 void TActuatedController::EndInterval() {

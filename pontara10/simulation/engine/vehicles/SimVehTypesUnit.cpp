@@ -224,6 +224,19 @@ uint32_t TVehicleTypes::checkSum() const {
     return sum;
 }
 
+std::string TVehicleTypes::Behaviour() const {
+    std::string numbers;
+    const auto add = [&numbers](const auto& settings, const auto& records) {
+        for (const auto& record : records.items)
+            for (const auto& setting : settings)
+                numbers += std::to_string(record.*setting.field) + ' ';
+    };
+    add(kDriverDecelerations, mDriverTypes);
+    add(kDriverSettings, mDriverTypes);
+    add(kVehicleSettings, vehTypes);
+    return numbers;
+}
+
 // ---- the files beside the program ----
 
 void TVehicleTypes::ReadAccelTable() {

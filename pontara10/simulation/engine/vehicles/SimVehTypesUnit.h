@@ -57,6 +57,7 @@ public:
     bool SaveDriverVehicles();                // false when the settings file can't be written
     void Assign(const TVehicleTypes& source); // drivers and vehicles, without shapes
     uint32_t checkSum() const;
+    std::string Behaviour() const; // all numbers that traffic depends on
 
     const std::string& GetName(int type) const { return vehTypes[type].name; }
     int GetSpeedFactor(int driver) const { return mDriverTypes[driver].speedFactor; }

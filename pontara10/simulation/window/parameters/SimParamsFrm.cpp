@@ -218,8 +218,6 @@ void TParamWnd::DefaultClick() {
     PostSheets();
     if (PageControl1->currentIndex() == Intervals) {
         schedule.ReadIntervals(scheduler.net, true);
-        // Cancel brings back only the intervals
-        static_cast<SimDataSettings&>(scheduler) = schedule;
         Random->setText(QString::number(schedule.mScheduledIntervals[0].randomSeed));
         return IntervalsChanged();
     }

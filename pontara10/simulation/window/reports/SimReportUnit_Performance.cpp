@@ -69,8 +69,8 @@ constexpr MoeRow kMoeRows[] = {
     {rptVehsExited, "% of Volume", nullptr,
      [](Record r, bool) { return Ratio(r.mExitedVehsNumber * 100 * kTicksAnHour, std::max(r.mIntvlStatInfoTimeCounted * r.inputVol, 0.0), 0); },
      InLaneTables::LeftOut},
-    {rptWaitingBefore, "Denied Entry Before", nullptr, [](Record r, bool) { return Fixed(r.mInitWaitingToEnterVehsNumber); }},
-    {rptWaitingAfter, "Denied Entry After", nullptr, [](Record r, bool) { return Fixed(r.mWaitingToEnterVehsNumber); }},
+    {rptWaitingBefore, "Denied Entry Before", nullptr, [](Record r, bool) { return Fixed(r.mInitWaitingToEnterVehsNumber); }, InLaneTables::LeftOut},
+    {rptWaitingAfter, "Denied Entry After", nullptr, [](Record r, bool) { return Fixed(r.mWaitingToEnterVehsNumber); }, InLaneTables::LeftOut},
     {rptDensity, "Density (ft/veh)", "Density (m/veh)", Density},
     {rptOccupancy, "Occupancy (veh)", nullptr,
      [](Record r, bool) { return r.mIntvlStatInfoTimeCounted < 1 ? "" : FloatToStrFixed(0, r.mIntvlOnLinkTime / r.mIntvlStatInfoTimeCounted); }}};

@@ -63,10 +63,8 @@ public:
         if (const std::string adjustments = AdjustmentsText(interval); !adjustments.empty())
             writer.sa.AddLine(adjustments);
         if (schedule.bTimeData)
-            writer.sa.AddLine(
-                "Timing data from " + Quoted(schedule.dataTimeFile) + " data file, " +
-                "timing plan = " +
-                Quoted(interval.PlanID.empty() ? schedule.defPlanID : interval.PlanID) + ".");
+            writer.sa.AddLine("Timing data from " + Quoted(schedule.dataTimeFile) + " data file, " +
+                              "timing plan = " + Quoted(schedule.PlanOf(interval)) + ".");
         if (interval.mIsRecordIntvl)
             AddSection({}, index);
         else

@@ -255,7 +255,9 @@ bool TfrmSimReportSetup::AskForRuns() {
         .filters = {{"Pontara Files", {PatternOfRuns(network, several)}}, {"All Runs", {"*.hst"}}},
         .several = true};
     std::vector<fs::path>& files = reportInfo.fileNames = Prompts().OpenFiles(prompt);
-    std::ranges::sort(files, {}, [](const fs::path& file) { return file.string(); });
+    std::ranges::sort(files, {}, [](const fs::path& file) { // "net-2" before "net-10"
+        return std::pair(file.string().size(), file.string());
+    });
     if (std::ssize(files) > kMaxRuns) {
         files.resize(kMaxRuns);
         Prompts().Message({"Only the first " + std::to_string(kMaxRuns) + " files are averaged."});
