@@ -106,6 +106,18 @@ std::string WithSlashes(std::string_view text) {
     return date.append(" ").append(text);
 }
 
+// "March 15 2016" for "Tue, March 15, 2016"
+std::string WithoutWeekday(std::string_view text) {
+    std::string date = Trim(text);
+    for (std::size_t comma; (comma = date.find(", ")) != std::string::npos;) date.erase(comma, 1);
+    const std::string word = LowerCase(date.substr(0, date.find_first_of(" .")));
+    for (const std::string_view day :
+         {"sunday", "monday", "tuesday", "wednesday", "thursday", "friday", "saturday"})
+        if (word.size() > 2 && word.size() < date.size() && day.starts_with(word))
+            return Trim(std::string_view(date).substr(word.size() + 1));
+    return date;
+}
+
 constexpr const char* kUsualOrders[] = {"MDY", "DMY", "YMD", "YDM", "NDY", "DNY", "YND"};
 
 std::string OrderIn(std::string_view format) { // "DMY" for "dd.MM.yyyy"
@@ -197,9 +209,10 @@ std::string DateToDisplayText(bool useLocale, TDateTime date) {
 }
 
 std::optional<TDateTime> ReadDateText(std::string_view text) {
-    if (const auto date = ReadDate(Trim(text), '.', "DMY")) return date;
+    const std::string plain = WithoutWeekday(text);
+    if (const auto date = ReadDate(plain, '.', "DMY")) return date;
     for (const char* order : kUsualOrders)
-        if (const auto date = ReadDateInOrder(text, order)) return date;
+        if (const auto date = ReadDateInOrder(plain, order)) return date;
     return std::nullopt;
 }
 
@@ -208,8 +221,8 @@ std::optional<TDateTime> ReadShownDate(std::string_view text) {
 }
 
 std::optional<TDateTime> ReadShownDate(std::string_view text, std::string_view format) {
-    if (const auto date = ReadDate(WithSlashes(text), '/', OrderIn(format))) return date;
-    const std::string trimmed = Trim(text);
+    const std::string trimmed = WithoutWeekday(text);
+    if (const auto date = ReadDate(WithSlashes(trimmed), '/', OrderIn(format))) return date;
     const bool yearFirst = trimmed.find_first_not_of("0123456789") == 4;
     for (const std::string_view order : kUsualOrders) // "30/2/28" is no 28 February
         if (yearFirst == order.starts_with('Y'))

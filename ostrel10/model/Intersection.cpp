@@ -80,10 +80,12 @@ void Intersection::UpdateLaneTotals() {
     for (Approach& approach : approaches) approach.UpdateLaneTotals();
 }
 
-void Intersection::DropHourWithoutTime() {
-    for (Approach& approach : approaches)
+void Intersection::DropHourWithoutTime(const Approach& counted) {
+    for (Approach& approach : approaches) {
+        if (!approach.include.IsSet() && &approach != &counted) continue;
         while (const UnitVolume* count = approach.vehicleVolumes.FindIf(IsOfHourWithoutTime))
             approach.vehicleVolumes.Remove(*count, false);
+    }
 }
 
 bool Intersection::HasCounts() const {

@@ -34,8 +34,10 @@ public:
     bool HasGradeCrossing() const;               // of a minor approach, even if it has no lanes yet
     void ClearGradeCrossings();                  // recorded for undo; no event
     void UpdateLaneTotals();
-    void DropHourWithoutTime(); // before counts of the same traffic are added; no event
-    bool HasCounts() const;     // of vehicles, other than that hour
+    // Before counts of the same traffic are added; no event. An approach that is not included keeps
+    // the hour until it is `counted` itself: so BeginCounts knows that somebody has taken it out.
+    void DropHourWithoutTime(const Approach& counted);
+    bool HasCounts() const; // of vehicles, other than that hour
     std::vector<const Approach*> ApproachesOf(Street street) const;
     std::string ApproachesWithoutPart() const; // "NB, SB": counted, but not included
 

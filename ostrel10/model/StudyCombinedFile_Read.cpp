@@ -345,7 +345,9 @@ void StudyCombinedFile::ReadLanes() {
                         " has counts, skipping an hour without a time of day...");
             continue;
         }
-        if (record == "Volume") intersection->DropHourWithoutTime();
+        if (record == "Volume")
+            for (const Approach& approach : intersection->approaches)
+                intersection->DropHourWithoutTime(approach);
         for (size_t column = 0; column < line.size(); ++column) {
             Approach* approach =
                 intersection->FindApproach(DirectionNameToBit(titles[column].substr(0, 2)));

@@ -108,20 +108,26 @@ private:
 };
 
 void AverageDay::StoreIn(Intersection& intersection, Import& step) const {
+    // What rounding cuts off an approach's count goes on to its next: four quarters of 10.5 are 42.
+    std::map<int32_t, double> cutOff;
     for (const auto& [when, counts] : byTime) {
         const auto [begin, direction, turn] = when;
         Approach* approach = intersection.FindApproach(direction);
         if (!approach) continue;
         const bool questionable = counts[cqGood].days == 0;
         const auto& [vehicles, days] = counts[questionable];
-        const auto average =
-            static_cast<int32_t>(std::min<int64_t>((vehicles + days / 2) / days, kLargestCount));
+        const double exact = cutOff[direction] + std::min(static_cast<double>(vehicles) / days,
+                                                          static_cast<double>(kLargestCount));
+        const auto average = static_cast<int32_t>(std::floor(exact + 0.5));
+        cutOff[direction] = exact - average;
         step.changed = true;
-        intersection.DropHourWithoutTime();
+        if (average > 0) {
+            approach->BeginCounts();
+            intersection.DropHourWithoutTime(*approach);
+        }
         if (UnitVolume* count = approach->FindVehicleVolume(begin, turn)) {
             if (!questionable) count->volume.SetQuietly(average);
         } else if (average > 0) {
-            approach->BeginCounts();
             auto added = std::make_shared<UnitVolume>(begin, begin + kQuarterHour, average, turn);
             added->type.value = kVehicleCount;
             approach->vehicleVolumes.Add(added, false);

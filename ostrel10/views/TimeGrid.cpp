@@ -261,9 +261,10 @@ int TimeGrid::SetValue(Intersection& intersection, int row, int col) {
     const Counts counts(kind, *approach, col);
     const auto record = counts.RecordIn(row);
     const bool isZero = *number == 0;
-    if (!record && !isZero && kind == CountKind::Vehicles && BeginOf(row) >= kHour)
-        intersection.DropHourWithoutTime();
-    if (!record && !isZero && kind == CountKind::Vehicles) approach->BeginCounts();
+    if (!record && !isZero && kind == CountKind::Vehicles) {
+        approach->BeginCounts();
+        if (BeginOf(row) >= kHour) intersection.DropHourWithoutTime(*approach);
+    }
     if (!record)
         counts.records.Add(counts.Make(BeginOf(row), stored), true);
     else if (isZero && zero == Zero::RemovesTheRecord)

@@ -6,12 +6,13 @@ TEST(Dates, AreReadInAnyUsualOrder) {
     const struct {
         const char* text;
         DateFields date;
-    } cases[] = {{"03/04/2021", {2021, 3, 4}},   {"25/12/2021", {2021, 12, 25}},
-                 {"2021-03-04", {2021, 3, 4}},   {"Dec 25 2021", {2021, 12, 25}},
-                 {"25.12.21", {2021, 12, 25}},   {"4.3.2021", {2021, 3, 4}},
-                 {"2021-25-12", {2021, 12, 25}}, {"3/4/2021 2:05 pm", {2021, 3, 4, 14, 5}},
-                 {"2050-06-01", {2050, 6, 1}},   {"15-Mar-26", {2026, 3, 15}},
-                 {"15-Mar-2026", {2026, 3, 15}}, {"2050-Mar-15", {2050, 3, 15}}};
+    } cases[] = {{"03/04/2021", {2021, 3, 4}},     {"25/12/2021", {2021, 12, 25}},
+                 {"2021-03-04", {2021, 3, 4}},     {"Dec 25 2021", {2021, 12, 25}},
+                 {"25.12.21", {2021, 12, 25}},     {"4.3.2021", {2021, 3, 4}},
+                 {"2021-25-12", {2021, 12, 25}},   {"3/4/2021 2:05 pm", {2021, 3, 4, 14, 5}},
+                 {"2050-06-01", {2050, 6, 1}},     {"15-Mar-26", {2026, 3, 15}},
+                 {"15-Mar-2026", {2026, 3, 15}},   {"2050-Mar-15", {2050, 3, 15}},
+                 {"Thu 03/04/2021", {2021, 3, 4}}, {"Thursday, March 4, 2021", {2021, 3, 4}}};
     for (const auto& c : cases)
         EXPECT_DOUBLE_EQ(TextToDate(c.text), EncodeDateTime(c.date)) << c.text;
     for (const char* text : {"", "soon", "31/02/2021", "1/2"})
@@ -21,6 +22,7 @@ TEST(Dates, AreReadInAnyUsualOrder) {
 TEST(Dates, AreNotTwistedUntilTheyFit) {
     EXPECT_EQ(ReadShownDate("4.3.21", "dd.MM.yyyy"), 44259);
     EXPECT_EQ(ReadShownDate("3/4/21", "MM/dd/yyyy"), 44259);
+    EXPECT_EQ(ReadShownDate("Thu. 4/3/21", "dd/MM/yyyy"), 44259);
     for (const char* text : {"30/2/28", "2/30/2028", "28/2"})
         EXPECT_FALSE(ReadShownDate(text, "MM/dd/yyyy")) << text;
 }

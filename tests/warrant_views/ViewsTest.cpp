@@ -384,6 +384,32 @@ TEST_F(Views, TheDaysCountsTakeThePlaceOfAnHourWithoutATimeOfDay) {
     EXPECT_EQ(north.vehicleVolumes.GetCount(), 0);
 }
 
+TEST_F(Views, AnApproachThatSomebodyHasTakenOutStaysOutWhenCountsArrive) {
+    user.answers.assign(1, {mrYes}); // the intersection exists
+    ImportCombinedFile(doc, File("[Nodes]\nN\nINTID,TYPE\n12,0\n\n[Links]\nL\n\n[Lanes]\nL\n"
+                                 "RECORDNAME,INTID,NBT,SBT\nVolume,12,402,0\n"));
+    Approach& south = *Site().FindApproach(kSouthbound);
+    south.include.Set(0);
+    ImportVolumeFile(doc, File("DATE,TIME,INTID,NBT,SBT\n1/2/26,0715,12,31,28\n"));
+    EXPECT_FALSE(south.include.IsSet());
+    EXPECT_EQ(south.GetVolumeInHour(7 * kHour), 28);
+    Undo();
+
+    VehVolumesView view(doc);
+    Paste(view.Grid(), kSeven, 2 + 2 * 3 + 1, "31\t\t\t28");
+    EXPECT_FALSE(south.include.IsSet());
+    EXPECT_EQ(south.GetVolumeInHour(7 * kHour), 28);
+}
+
+TEST_F(Views, TheAverageOfAnHourIsThatOfItsDays) {
+    user.answers.assign(1, {mrOk}); // there are two days
+    ImportVolumeFile(doc, File("DATE,TIME,INTID,NBL,NBT\n1/2/26,0700,12,10,3\n1/2/26,0715,12,10,3\n"
+                               "1/2/26,0730,12,10,3\n1/2/26,0745,12,10,3\n"
+                               "1/3/26,0700,12,11,4\n1/3/26,0715,12,11,4\n"
+                               "1/3/26,0730,12,11,4\n1/3/26,0745,12,11,4\n"));
+    EXPECT_EQ(Site().FindApproach(kNorthbound)->GetVolumeInHour(7 * kHour), 4 * 10.5 + 4 * 3.5);
+}
+
 TEST_F(Views, CountFilesReplaceCountsAndTellOnceWhatTheySkip) {
     user.answers.assign(4, {mrOk});
     const auto counts = File(
