@@ -3,9 +3,6 @@
 #include <cmath>
 
 namespace ostrel {
-namespace {
-constexpr double kEnteringThreshold = 1000;
-}
 
 std::unique_ptr<RoadwayNetworkCriterion> CriterionFactory::CreateWarrant8() const {
     return std::make_unique<RoadwayNetworkCriterion>(*this);
@@ -36,7 +33,7 @@ bool RoadwayNetworkCriterion::EvaluateConditionA() {
     warrant2Projected = IsMet(factory.CreateWarrant2(), projected);
     warrant3Projected = IsMet(factory.CreateWarrant3Delay(), projected) ||
                         IsMet(factory.CreateWarrant3Volume(), projected);
-    return (peak >= kEnteringThreshold || projectedPeakEnteringVolume >= kEnteringThreshold) &&
+    return (peak >= kEnteringVolume || projectedPeakEnteringVolume >= kEnteringVolume) &&
            (warrant1Projected || warrant2Projected || warrant3Projected);
 }
 
@@ -85,9 +82,9 @@ bool RoadwayNetworkCriterion::EvaluateConditionB() {
     for (const Time start : intersection->GetWeekendVolumeTimes()) {
         if (!existing.IsFree(start) && !projected.IsFree(start)) continue;
         const double volume = intersection->GetWeekendVolumeInHour(start);
-        if (volume >= kEnteringThreshold && existing.Count(start))
+        if (volume >= kEnteringVolume && existing.Count(start))
             weekendHourVolumes.push_back(volume);
-        if (volume * growth >= kEnteringThreshold && projected.Count(start))
+        if (volume * growth >= kEnteringVolume && projected.Count(start))
             projectedWeekendHourVolumes.push_back(volume * growth);
     }
     return existing.count >= 5 || projected.count >= 5;

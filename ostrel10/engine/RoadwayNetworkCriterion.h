@@ -3,10 +3,12 @@
 
 namespace ostrel {
 
-// Warrant 8. Condition A: 1000 vehicles enter in some hour, now or with growth, and the volumes of
-// five years on meet warrant 1, 2 or 3. Condition B: 1000 enter in five hours of a weekend day.
+// Warrant 8. Condition A: enough vehicles enter in some hour, now or with growth, and the volumes
+// of five years on meet warrant 1, 2 or 3. Condition B: as many enter in five hours of a weekend
+// day.
 class RoadwayNetworkCriterion : public WarrantCriterion {
 public:
+    static constexpr int32_t kEnteringVolume = 1000;
     explicit RoadwayNetworkCriterion(CriterionFactory factory) : factory(factory) {}
     bool Evaluate() override;
     static double ProjectVolume(const Approach& approach, const UnitVolume& count); // five years on

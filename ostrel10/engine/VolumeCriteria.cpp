@@ -25,10 +25,10 @@ bool EightHourVolumeCriterion::Evaluate() {
     volumeFactor = GetVolumeFactor();
     majorLanes = intersection->GetMajorLaneCategory();
     minorLanes = intersection->GetMinorLaneCategory();
-    majorThresholdA = std::ceil(volumeFactor * (majorLanes > 1 ? 600 : 500));
-    majorThresholdB = std::ceil(volumeFactor * (majorLanes > 1 ? 900 : 750));
-    minorThresholdA = std::ceil(volumeFactor * (minorLanes > 1 ? 200 : 150));
-    minorThresholdB = std::ceil(volumeFactor * (minorLanes > 1 ? 100 : 75));
+    majorThresholdA = std::ceil(volumeFactor * kMajorA.Of(majorLanes));
+    majorThresholdB = std::ceil(volumeFactor * kMajorB.Of(majorLanes));
+    minorThresholdA = std::ceil(volumeFactor * kMinorA.Of(minorLanes));
+    minorThresholdB = std::ceil(volumeFactor * kMinorB.Of(minorLanes));
     useLeftTurnVolumes = intersection->includeLeftVolumeWarrant1.IsSet() || useLeftTurnVolumes7;
 
     HourCounter conditionA, conditionB;
@@ -96,17 +96,18 @@ void PeakHourVolumeCriterion::BuildCurve() {
 bool PeakHourDelayCriterion::IsBusy(const Approach& approach, Time start) const {
     const double volume =
         useLeftTurnVolumes ? GetLeftTurnMinorVolume(start) : approach.GetVolumeInHour(start);
-    return volume >= (approach.totalLanes.value > 1 ? 150 : 100);
+    return volume >= kApproachVolume.Of(approach.totalLanes.value);
 }
 
 bool PeakHourDelayCriterion::Waits(const Approach& approach, Time start) const {
-    return approach.GetDelayInHour(start) >= (approach.totalLanes.value > 1 ? 300 : 240);
+    return approach.GetDelayInHour(start) >= kDelay.Of(approach.totalLanes.value);
 }
 
 bool PeakHourDelayCriterion::IsEntered(Time start) const {
     const auto entrances =
         std::ranges::count_if(intersection->ApproachesOf(Street::Both), &Approach::BringsTraffic);
-    return intersection->GetTotalVolumeInHour(start) >= (entrances <= 3 ? 650 : 800);
+    return intersection->GetTotalVolumeInHour(start) >=
+           (entrances <= 3 ? kEnteringVolumeOfThreeLegs : kEnteringVolume);
 }
 
 bool PeakHourDelayCriterion::Evaluate() {

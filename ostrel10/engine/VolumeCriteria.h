@@ -5,10 +5,20 @@
 // Warrants 1 to 3, and the bases that they share with warrants 4, 7 and 9.
 namespace ostrel {
 
+// A threshold for streets of one lane each way, and one for wider streets.
+struct LaneThreshold {
+    int32_t oneLane, moreLanes;
+    constexpr int32_t Of(int32_t lanes) const { return lanes > 1 ? moreLanes : oneLane; }
+};
+
 // Condition A (minimum volume) and condition B (interruption of continuous traffic) against fixed
 // thresholds.
 class EightHourVolumeCriterion : public WarrantCriterion {
 public:
+    // vehicles per hour
+    static constexpr LaneThreshold kMajorA{500, 600}, kMinorA{150, 200}, kMajorB{750, 900},
+        kMinorB{75, 100};
+
     bool Evaluate() override;
     virtual bool DecideConditions(int32_t hoursA, int32_t hoursB) = 0;
     virtual double GetVolumeFactor() const = 0;
@@ -99,6 +109,10 @@ public:
 // Warrant 3, condition A.
 class PeakHourDelayCriterion : public WarrantCriterion {
 public:
+    // of the minor approach: vehicles in the hour, and the minutes that they wait together
+    static constexpr LaneThreshold kApproachVolume{100, 150}, kDelay{240, 300};
+    static constexpr int32_t kEnteringVolume = 800, kEnteringVolumeOfThreeLegs = 650;
+
     PeakHourDelayCriterion() : WarrantCriterion(1) {}
     bool Evaluate() override;
 

@@ -168,6 +168,8 @@ TEST_F(ReportData, TemplatesPrintTheThresholdsOfTheCriteria) {
         {"Warrant7.rpt", "Crashes within 12 months" + required(rules->warrant7->kCrashes)},
         {"Warrant7.rpt", "Hours of vehicle volume" + required(crashHours)},
         {"Warrant7.rpt", "hours of pedestrian volume" + required(crashHours)},
+        {"Warrant8.rpt", "weekend hours with " + std::to_string(rules->warrant8->kEnteringVolume) +
+                             " entering vehicles"},
         {"AWSCWarrant.rpt",
          "B: " + std::to_string(rules->awscWarrant->kCrashes) + " crashes or more"},
         {"AWSCWarrant.rpt", "Hours of volume" + required(rules->awscWarrant->GetHoursRequired())},
