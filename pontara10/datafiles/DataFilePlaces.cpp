@@ -9,10 +9,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-const char* PatternOf(TVolumeStyle style) {
-    return style == vsByDateCSV ? "V*.CSV" : "TMC*.VOL";
-}
-
 std::string InFolder(const std::string& folder, const std::string& name) {
     return folder.empty() || folder.ends_with('/') || folder.ends_with('\\') ? folder + name
                                                                              : folder + '/' + name;
@@ -55,9 +51,14 @@ std::vector<fs::path> FilesMatching(const fs::path& mask) {
     return files;
 }
 
+std::vector<fs::path> VolumeFiles(const fs::path& fileOrMask, TVolumeStyle style) {
+    return kVolumeStyles[style].pattern ? FilesMatching(fileOrMask) : std::vector{fileOrMask};
+}
+
 std::string ReadVolumeDataPath(const IniFile& settings, const std::string& section,
                                TVolumeStyle style) {
-    if (style != vsCSV) return InFolder(settings.ReadString(section, "VolDir"), PatternOf(style));
+    if (const char* pattern = kVolumeStyles[style].pattern)
+        return InFolder(settings.ReadString(section, "VolDir"), pattern);
     fs::path file = settings.ReadString(section, "VolFile", "VOLUME.CSV");
     if (!SameText(file.extension().string(), ".CSV")) file.replace_extension(".CSV");
     return file.string();
@@ -65,10 +66,10 @@ std::string ReadVolumeDataPath(const IniFile& settings, const std::string& secti
 
 void WriteVolumeDataPath(IniFile& settings, const std::string& section, TVolumeStyle style,
                          const std::string& path) {
-    if (style == vsCSV)
-        settings.WriteString(section, "VolFile", path);
-    else
+    if (kVolumeStyles[style].pattern)
         settings.WriteString(section, "VolDir", path.substr(0, path.find_last_of("/\\") + 1));
+    else
+        settings.WriteString(section, "VolFile", path);
 }
 
 bool BrowseVolumeDataPath(const TCNetwork& net, std::string& path, TVolumeStyle style) {
@@ -77,9 +78,9 @@ bool BrowseVolumeDataPath(const TCNetwork& net, std::string& path, TVolumeStyle 
     const fs::path start =
         (fs::is_directory(current.parent_path(), ignored) ? current : net.NetworkFileName)
             .parent_path();
-    if (style != vsCSV) {
+    if (const char* pattern = kVolumeStyles[style].pattern) {
         const auto folder = Prompts().ChooseFolder("Select Folder for Volume Data", start);
-        if (folder) path = InFolder(FromDisplay(folder->string()), PatternOf(style));
+        if (folder) path = InFolder(FromDisplay(folder->string()), pattern);
         return folder.has_value();
     }
     FilePrompt prompt{.caption = "Select File for Volume Data",

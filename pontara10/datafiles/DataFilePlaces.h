@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <filesystem>
+#include <iterator>
 #include <string>
 #include <vector>
 
@@ -17,14 +18,26 @@ std::filesystem::path DataFilePath(const TCNetwork& net, const std::string& stor
 // ones.
 std::vector<std::filesystem::path> FilesMatching(const std::filesystem::path& mask);
 
-enum TVolumeStyle : uint8_t {
-    vsCSV,       // one file
-    vsByDateCSV, // a file for each day, "V160315.CSV"
-    vsTMC,       // a file for each intersection, "TMC12.VOL"
+// How counts are divided among files. Settings hold the numbers, which are places in the table.
+enum TVolumeStyle : uint8_t { vsCSV, vsByDateCSV, vsTMC };
+struct VolumeStyle {
+    const char* caption;
+    const char* pattern;                        // of the names of the files; none for a single one
+    enum { Nothing, Date, Intersection } names; // what a file's name tells of all its counts
+};
+inline constexpr VolumeStyle kVolumeStyles[] = {
+    {"Single File comma delim (Volume.CSV)  ", nullptr, VolumeStyle::Nothing},
+    {"By Date, comma delim (Vyymmdd.CSV)", "V*.CSV", VolumeStyle::Date},
+    {"By Int, TMC style (TMC###.VOL)", "TMC*.VOL", VolumeStyle::Intersection},
 };
 constexpr TVolumeStyle VolumeStyleOf(int stored) {
-    return stored == vsByDateCSV || stored == vsTMC ? static_cast<TVolumeStyle>(stored) : vsCSV;
+    return stored >= 0 && stored < std::ssize(kVolumeStyles) ? static_cast<TVolumeStyle>(stored)
+                                                             : vsCSV;
 }
+
+// The files that a path or pattern stands for.
+std::vector<std::filesystem::path> VolumeFiles(const std::filesystem::path& fileOrMask,
+                                               TVolumeStyle style);
 
 // The one file of counts, or the pattern of a set in its folder.
 std::string ReadVolumeDataPath(const IniFile& settings, const std::string& section,

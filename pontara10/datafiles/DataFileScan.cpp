@@ -21,11 +21,12 @@ bool DataFileScan::BeginTimings(TCNetwork& net, const std::filesystem::path& fil
 
 bool DataFileScan::BeginVolumes(const std::filesystem::path& fileOrMask, TVolumeStyle style) {
     EndScan();
+    const auto names = kVolumeStyles[style].names;
     std::deque<Waiting> files;
-    for (const auto& file : style == vsCSV ? std::vector{fileOrMask} : FilesMatching(fileOrMask)) {
-        const int day = style == vsByDateCSV ? DayOfFile(file) : -1;
-        const int node = style == vsTMC ? NumberFromFileName(file) : 0;
-        if (style != vsByDateCSV || day >= 0) files.push_back({file, node, day});
+    for (const auto& file : VolumeFiles(fileOrMask, style)) {
+        const int day = names == VolumeStyle::Date ? DayOfFile(file) : -1;
+        const int node = names == VolumeStyle::Intersection ? NumberFromFileName(file) : 0;
+        if (names != VolumeStyle::Date || day >= 0) files.push_back({file, node, day});
     }
     return BeginScanLists(std::move(files));
 }

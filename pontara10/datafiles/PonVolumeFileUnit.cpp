@@ -39,8 +39,9 @@ bool TVolumeFile::VInScope(int node) const {
 void TVolumeFile::VGetSectionStyle() {
     groupBy = grpByDuration;
     if (!filter.comment.empty()) groupBy += grpByComment;
-    if (volStyle != vsCSV) groupBy += grpByDate;
-    if (volStyle == vsTMC) groupBy += grpByInt;
+    const auto names = kVolumeStyles[volStyle].names;
+    if (names != VolumeStyle::Nothing) groupBy += grpByDate;
+    if (names == VolumeStyle::Intersection) groupBy += grpByInt;
 }
 
 void TVolumeFile::VAddFields(int node) {
@@ -91,14 +92,14 @@ bool TVolumeFile::VIsRenewed(const TTextFile& old) const {
 
 int TVolumeFile::ReadFiles(const std::filesystem::path& fileOrMask, TVolumeStyle style,
                            const FileDone& done) {
+    const bool isByDate = kVolumeStyles[style].names == VolumeStyle::Date,
+               isByNode = kVolumeStyles[style].names == VolumeStyle::Intersection;
     int records = 0;
     std::map<std::filesystem::path, LeftOutLines> lines;
-    for (const auto& path : style == vsCSV ? std::vector{fileOrMask} : FilesMatching(fileOrMask)) {
-        const int day = style == vsByDateCSV ? DateFromFileName(path) : -1;
-        const int node = style == vsTMC ? NumberFromFileName(path) : 0;
-        if ((style == vsByDateCSV && !MayHoldCountsOf(day)) ||
-            (style == vsTMC && !IsSelected(node)))
-            continue;
+    for (const auto& path : VolumeFiles(fileOrMask, style)) {
+        const int day = isByDate ? DateFromFileName(path) : -1;
+        const int node = isByNode ? NumberFromFileName(path) : 0;
+        if ((isByDate && !MayHoldCountsOf(day)) || (isByNode && !IsSelected(node))) continue;
         CountFile file(node, day);
         file.onlyNode = filter.curI;
         recsDone = 0;

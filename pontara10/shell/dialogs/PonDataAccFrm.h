@@ -19,15 +19,8 @@ class TfrmPontaraMain;
 // the file holds. Closing hides it; the editor can be used beside it.
 class TDataAcc : public SuiteDialog {
 public:
-    enum Page {
-        ReadVolume,
-        WriteVolume,
-        Timing,
-        Phasing,
-        Lane,
-        Layout,
-        Pages
-    }; // the numbers are stored
+    // the numbers are stored
+    enum Page { ReadVolume, WriteVolume, Timing, Phasing, Lane, Layout, Pages };
 
     explicit TDataAcc(QWidget* owner);
 
@@ -64,10 +57,8 @@ private:
     QWidget* PlanNameRow();
     QGroupBox* ScopeGroup();
 
-    enum class Sync {
-        No,
-        ScenarioFollows
-    }; // the network's data date and time follow those that are read
+    // the network's data date and time follow those that are read
+    enum class Sync { No, ScenarioFollows };
     void ShowScope(int node);
     void ChangePage(Page next);
     void LoadPageSettings();

@@ -151,9 +151,8 @@ QGroupBox* TDataAcc::FileGroup(Page page) {
                                                              [this] { SelectFile(); })),
                     0, 1);
     if (page != ReadVolume) return group;
-    StyleRd = Choice({"Single File comma delim (Volume.CSV)  ",
-                      "By Date, comma delim (Vyymmdd.CSV)", "By Int, TMC style (TMC###.VOL)"},
-                     "How the counts are divided among files");
+    StyleRd = Choice({}, "How the counts are divided among files");
+    for (const VolumeStyle& style : kVolumeStyles) StyleRd->addItem(style.caption);
     grid->addWidget(StyleRd, 1, 0);
     return group;
 }

@@ -64,8 +64,7 @@ void SimSchedule::ReadIntervals(const TCNetwork& network, bool defaults) {
     bVolData = settings.ReadBool(kSection, "VolData");
     bTimeData = settings.ReadBool(kSection, "TimeData");
     dataDate = settings.ReadInteger(kSection, "DataDate", static_cast<int32_t>(Now()));
-    volStyle = static_cast<TVolumeStyle>(
-        std::clamp<int>(settings.ReadInteger(kSection, "VolStyle"), vsCSV, vsTMC));
+    volStyle = VolumeStyleOf(settings.ReadInteger(kSection, "VolStyle"));
     dataFile = ReadVolumeDataPath(settings, kSection, volStyle);
     dataTimeFile = settings.ReadString(kSection, "TimingFile", "Timing.csv");
     defPlanID = settings.ReadString(kSection, "PlanID", "AMPEAK");
@@ -188,8 +187,8 @@ uint32_t SimSchedule::DataFilesCheckSum(const TCNetwork& network) const {
         FileDateCheckSum(std::filesystem::path(network.NetworkFileName).replace_extension(".pz7"));
     if (bTimeData) sum += FileDateCheckSum(DataFilePath(network, dataTimeFile));
     if (bVolData)
-        sum += (volStyle == vsCSV ? FileDateCheckSum
-                                  : FilesDateCheckSum)(DataFilePath(network, dataFile));
+        sum += (kVolumeStyles[volStyle].pattern ? FilesDateCheckSum : FileDateCheckSum)(
+            DataFilePath(network, dataFile));
     return sum;
 }
 

@@ -42,8 +42,7 @@ DataOptionsPage::DataOptionsPage(const TCNetwork& network, const SimDataSettings
       TimeDataChk(new QCheckBox("R&ead Timings from KTDF Data File")), volDataFile(new QLabel),
       TimingFile(new QLabel), VolStyle(new QComboBox), VolDate(new QComboBox),
       TimePlanCombo(new QComboBox), net(network), given(settings) {
-    VolStyle->addItems({"Single File comma delim (Volume.CSV)  ",
-                        "By Date, comma delim (Vyymmdd.CSV)", "By Int, TMC style (TMC###.VOL)"});
+    for (const VolumeStyle& style : kVolumeStyles) VolStyle->addItem(style.caption);
     for (QComboBox* typed : {VolDate, TimePlanCombo}) {
         typed->setEditable(true);
         typed->setInsertPolicy(QComboBox::NoInsert);
