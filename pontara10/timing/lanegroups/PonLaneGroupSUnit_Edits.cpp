@@ -31,7 +31,7 @@ constexpr PlainItem kPlainItems[] = {
     {IT_LANE_GROUP_LANES, &LaneGroupBlock::mLaneGroupLanesNumber, kAny, kNoLimit, dirLane},
     {itLaneWidth, &LaneGroupBlock::mLaneWidth, 1, kWidestLane, dirLane},
     {IT_SHARED, &LaneGroupBlock::mIsSharedBySettings, kAny, kNoLimit, dirLane},
-    {itTurnSpeed, &LaneGroupBlock::mTurnSpeed, 5, kNoLimit, dirAct},
+    {itTurnSpeed, &LaneGroupBlock::mTurnSpeed, 3, kNoLimit, dirAct},
     {itAlignment, &LaneGroupBlock::mLaneGroupAlignment, kAny, kNoLimit, dirLane},
     {itGridlock, &LaneGroupBlock::mEnterBlockedIntersection, kAny, kNoLimit, dirLane},
     {itSwitchPhase, &LaneGroupBlock::mLGSwitchPhase, kAny, kNoLimit, dirLane},

@@ -17,7 +17,7 @@ TEST(LaneGroupEdits, HoldValuesWithinTheirLimits) {
         {itPhf, 10, [](Group g) -> int { return g.mPeakHourFactor; }, 25},
         {itPeds, -9999, [](Group g) -> int { return g.mLaneGroupConflictPeds; },
          0}, // nothing computes it
-        {itTurnSpeed, 3, [](Group g) -> int { return g.mTurnSpeed; }, 5},
+        {itTurnSpeed, 2, [](Group g) -> int { return g.mTurnSpeed; }, 3},
         {itIdeal, 4000, [](Group g) -> int { return g.mIdealFlow; }, 3600},
         {itIdealFlow, -9999, [](Group g) -> int { return g.mIdealFlow; }, 1900},
         {itInitialQueue, 1234, [](Group g) -> int { return g.mInitialQueue; }, 234},
