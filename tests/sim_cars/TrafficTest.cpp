@@ -156,13 +156,24 @@ TEST_F(Traffic, ADenseDowntownNeverStandsStill) {
 
 // Who wants to turn left between its two carriageways waits long.
 TEST_F(Traffic, ASideStreetIsNotHeldAtItsGreenByThoseOnADividedMainStreet) {
-    Build(Boulevard{40, 600, 400});
-    Schedule(600, 1800);
-    Record();
-    for (const auto& [node, leg] : {std::pair{1, "NB"}, {2, "SB"}}) {
-        const TIntvlStatInfo& counted = Counted(node, leg);
-        EXPECT_LT(counted.mIntvlMaxSpeedDelay / 10 / counted.mExitedVehsNumber, 90) << leg;
+    struct SideStreet {
+        int node;
+        const char* leg;
+        int delay10 = 0, vehicles = 0;
+    } streets[] = {{1, "NB"}, {2, "SB"}};
+    for (int seed = 1; seed <= 4; ++seed) { // single runs are far apart
+        SimulationRig run;
+        run.Build(Boulevard{40, 600, 400});
+        run.Schedule(600, 900, seed);
+        run.Record();
+        for (SideStreet& street : streets) {
+            const TIntvlStatInfo& counted = run.Counted(street.node, street.leg);
+            street.delay10 += counted.mIntvlMaxSpeedDelay;
+            street.vehicles += counted.mExitedVehsNumber;
+        }
     }
+    for (const SideStreet& street : streets)
+        EXPECT_LT(street.delay10 / 10 / street.vehicles, 90) << street.leg;
 }
 
 // It has no room between the two carriageways, and needs more free than those who are quicker at
