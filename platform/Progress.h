@@ -19,8 +19,8 @@ public:
     virtual void SetLabel(int, const std::string&) {} // lines 1 to 4
     virtual void SetTopProgressBar(const TProgressInfo&) {}
     virtual void SetBottomProgressBar(const TProgressInfo&) {}
-    virtual void SetPercent(int, int) {
-    } // top and bottom bar, -1 for a bottom bar that stays as it is
+    // top and bottom bar, -1 for a bottom bar that stays as it is
+    virtual void SetPercent(int, int) {}
     virtual void SetNumberOfProgressBarsShown(int) {}
     virtual void HideCancelButton() {}
     virtual bool CheckForCancel() { return false; }

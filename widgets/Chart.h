@@ -5,11 +5,8 @@
 #include <QWidget>
 
 struct ChartSeries {
-    enum class Kind {
-        Line,
-        Points,
-        Bars
-    }; // bars stand side by side, each in its own colour, and are named by the legend
+    // bars stand side by side, each in its own colour, and are named by the legend
+    enum class Kind { Line, Points, Bars };
     enum class Mark { None, Circle, Square, Triangle };
 
     Kind kind = Kind::Line;

@@ -10,12 +10,8 @@ namespace tolvar {
 constexpr std::array<const char*, 16> DeviceTypeNames = {
     "unknown",    "asc", "ramp", "dms", "tss",           "ess",  "global", "cctv",
     "cctvSwitch", "dcm", "ssm",  "scp", "networkCamera", "elms", "null",   "unknown"};
-enum DeviceType {
-    kAscDevice = 1,
-    kSsmDevice = 10,
-    kNullDevice = 14,
-    kUnknownDevice = 15
-}; // places in that table
+// places in that table
+enum DeviceType { kAscDevice = 1, kSsmDevice = 10, kNullDevice = 14, kUnknownDevice = 15 };
 
 // Addresses are IPv4, in network byte order.
 constexpr uint32_t kNoAddress = 0xFFFFFFFF;

@@ -14,11 +14,8 @@ inline double GetDisplayUnitFactor() {
 
 enum MODELKIND { MK_VEHICLE, MK_BUILDING, MK_SIGNAL, MK_SIGN, MK_SCENERY, MK_PEDESTRIAN, MK_OTHER };
 
-enum class ModelLook {
-    Normal,
-    Selected,
-    Plain
-}; // selected: in a red box; plain: in the current colour
+// selected: in a red box; plain: in the current colour
+enum class ModelLook { Normal, Selected, Plain };
 
 class ModelBounds {
 public:

@@ -61,8 +61,8 @@ public:
     virtual void ShowTabByLabel(std::string_view /*label*/) {}
 
     virtual void UpdateTabs() {}
-    virtual void OnSyncStandard() {
-    } // another study or another standard: the list of standards and the warrant tabs follow
+    // another study or another standard: the list of standards and the warrant tabs follow
+    virtual void OnSyncStandard() {}
     virtual void OnDocumentStateChanged() {} // its title, its modified mark or what can be undone
     virtual void OnAnalysisStarted() {}
     virtual void OnAnalysisStep() {}

@@ -27,15 +27,15 @@ public:
     PropertyBase(const PropertyBase&) = delete;
     PropertyBase& operator=(const PropertyBase&) = delete;
 
-    virtual void AssignFrom(const PropertyBase&) {
-    } // the value of a property of the same class; no event
+    // the value of a property of the same class; no event
+    virtual void AssignFrom(const PropertyBase&) {}
     virtual void Restore(PropertyBase& /*saved*/, ChangeKind, bool /*notify*/) {}
     virtual void FireChanged() {} // of objects and collections: something in them has changed
     virtual void FromString(std::string_view) {}
     virtual std::string ToString() const = 0;
 
-    virtual void UpdateDerivedValues() {
-    }                // a property of this object has changed, with or without an event
+    // a property of this object has changed, with or without an event
+    virtual void UpdateDerivedValues() {}
     void Announce(); // fires `changed`, here and in every owner above
 
     PropertyKind kind;

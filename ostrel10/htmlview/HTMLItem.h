@@ -14,14 +14,8 @@ enum class HTMLVAlign { Top, Bottom, Middle };
 // One box of a page. Lengths are pixels; after the layout, places count from the page's top left
 // corner.
 struct HTMLItem {
-    enum class Kind {
-        Text,
-        Image,
-        Break,
-        Rule,
-        Table,
-        Cell
-    }; // lists, quotes and floating pictures are tables too
+    // lists, quotes and floating pictures are tables too
+    enum class Kind { Text, Image, Break, Rule, Table, Cell };
     enum class Edge { Plain, Sunken, Raised };
     enum class Float { None, Left, Right };
 

@@ -11,12 +11,8 @@ namespace ostrel {
 // text: a check box holds "1", "0" or "-1" (unset), a picture list the number of its picture.
 class CGridCtrl : public TStringGrid2, public IEditTarget {
 public:
-    enum class CellKind {
-        Text,
-        Check,
-        PictureList,
-        Title
-    }; // a title among the cells can't be selected
+    // a title among the cells can't be selected
+    enum class CellKind { Text, Check, PictureList, Title };
 
     static constexpr QColor kTitleLines{200, 205, 210};
 

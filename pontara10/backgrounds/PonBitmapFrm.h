@@ -22,15 +22,8 @@ public:
     TRangeEdit *const mBitmapXEdit, *const mBitmapYEdit, *const mScalePixelsEdit;
 
 private:
-    enum eMode {
-        mtNone,
-        mtWBase,
-        mtBBase,
-        mtWLength1,
-        mtWLength2,
-        mtBLength1,
-        mtBLength2
-    }; // what the next click means
+    // what the next click means
+    enum eMode { mtNone, mtWBase, mtBBase, mtWLength1, mtWLength2, mtBLength1, mtBLength2 };
 
     QGroupBox* BuildBasePoint();
     QGroupBox* BuildScale();

@@ -6,13 +6,8 @@
 
 class PrintJob;
 
-enum class eRptAlign {
-    left,
-    right,
-    center,
-    tabbed,
-    bottom
-}; // bottom: an empty line that never breaks the page
+// bottom: an empty line that never breaks the page
+enum class eRptAlign { left, right, center, tabbed, bottom };
 
 // A picture as large as it would be on a screen. It is drawn with lines, in pixels of that screen,
 // so it prints sharp.

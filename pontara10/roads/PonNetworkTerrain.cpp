@@ -582,10 +582,9 @@ std::optional<DrawnCrossing> SIM_NetworkTerrain::MeasureCrossing(int node, int a
     const auto distance = [](const PointInfo& a, const PointInfo& b) {
         const double run = std::hypot(a.x / 10.0 - b.x / 10.0, a.y / 10.0 - b.y / 10.0),
                      rise = a.z / 10.0 - b.z / 10.0;
-        return std::abs(rise) > run
-                   ? run
-                   : std::hypot(
-                         run, rise); // nobody walks up a wall: the node is far above its neighbours
+        return std::abs(rise) > run ? run
+                                    // nobody walks up a wall: the node is far above its neighbours
+                                    : std::hypot(run, rise);
     };
     const PointInfo &left = link->mPedestrianPnts[0], &right = link->mPedestrianPnts[1];
     DrawnCrossing crossing{.wholeLength = distance(left, right)};

@@ -66,8 +66,8 @@ TfrmPontaraMain::TfrmPontaraMain(QWidget* parent)
           .GetSingletonObject = [this]() -> TModelBase& { return network; }}});
     MVVMOverlayController.SetUpdateUICallback([this] { DoUpdateUI(); });
     MVVMOverlayController.OnViewDocked = [this] { PlaceOverlayView(); };
-    MVVMOverlayController.AddToUpdateUIChanges(
-        mdlATMSIntegration); // new exchange files are looked for once after the start
+    // new exchange files are looked for once after the start
+    MVVMOverlayController.AddToUpdateUIChanges(mdlATMSIntegration);
     SetAfterException([this] { AfterException(); });
     DoCheckViewportMenuStatus();
     UpdateRibbonState();

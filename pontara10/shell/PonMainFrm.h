@@ -44,9 +44,10 @@ public:
     IShellServices& Services() override { return services; }
     TimingExchangeCommands& Exchange() { return *timingExchange; }
     TdmMain& Database() { return dmMain; }
+    // null while the window is being made
     class TrafficImpactCommands* TrafficImpact() const {
         return trafficImpact.get();
-    } // null while the window is being made
+    }
     TdmOpt& OptResults() { return dmOpt; }
 
     // Commands are said in commands/RibbonCommands.cpp. What one keeps until its next use is made

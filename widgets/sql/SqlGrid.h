@@ -5,12 +5,8 @@
 #include <QTableView>
 
 struct SqlColumn {
-    enum class Kind {
-        Text,
-        Whole,
-        Real,
-        Check
-    }; // a Check cell is a box that a click or the space bar toggles
+    // a Check cell is a box that a click or the space bar toggles
+    enum class Kind { Text, Whole, Real, Check };
 
     std::string field;
     QString title;
@@ -38,10 +34,13 @@ struct SqlCellLook {
 // to the database itself: an edit goes to OnPost, then the rows are fetched anew. The current row
 // and the selection follow their ids through that.
 //
-//     grid->SetColumns({{"Name", "Driveway", 3}, {.field = "Percent", .title = "%", .kind = Real,
-//     .editable = true}}); grid->SetQuery([&] { return db.Query("SELECT * FROM Driveway WHERE DevID
-//     = ?1", development); }, "RecID"); grid->OnPost = [&](const SqlRow& row, const SqlColumn&,
-//     const SqlValue& value) { SetPercent(row.Int("RecID"), value); };
+//     grid->SetColumns({{"Name", "Driveway", 3},
+//                       {.field = "Percent", .title = "%", .kind = Real, .editable = true}});
+//     grid->SetQuery([&] { return db.Query("SELECT * FROM Driveway WHERE DevID = ?1", id); },
+//                    "RecID");
+//     grid->OnPost = [&](const SqlRow& row, const SqlColumn&, const SqlValue& value) {
+//         SetPercent(row.Int("RecID"), value);
+//     };
 class SqlGrid : public QTableView {
 public:
     explicit SqlGrid(QWidget* parent = nullptr);

@@ -6,11 +6,8 @@
 namespace caldrin {
 namespace {
 
-enum FlashSetting : uint8_t {
-    kFlashesYellow = 2,
-    kFlashesRed = 4,
-    kOnOtherHalf = 8
-}; // channelFlash
+// channelFlash
+enum FlashSetting : uint8_t { kFlashesYellow = 2, kFlashesRed = 4, kOnOtherHalf = 8 };
 enum FlashColour : uint8_t {
     kRedBlinks = 1,
     kYellowBlinks = 2,

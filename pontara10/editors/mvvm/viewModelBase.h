@@ -8,8 +8,8 @@ class QWidget;
 // owns it.
 class TViewModelBase : public IModelObserver {
 public:
-    virtual void Init() {
-    } // the models are there; an overlay view appears once this reaches UpdateView
+    // the models are there; an overlay view appears once this reaches UpdateView
+    virtual void Init() {}
     virtual void NotifyEvent() {}   // a model that it observes has changed
     virtual void NodeIDChanged() {} // fNodeID is new
     void ModelChanged() final { NotifyEvent(); }

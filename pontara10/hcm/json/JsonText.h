@@ -9,13 +9,8 @@
 // files' code page.
 
 struct JsonValue {
-    enum class Kind : uint8_t {
-        Null,
-        Literal,
-        String,
-        Array,
-        Object
-    }; // a literal is a number, true or false
+    // a literal is a number, true or false
+    enum class Kind : uint8_t { Null, Literal, String, Array, Object };
     Kind kind = Kind::Null;
     // a string without its escapes, a literal as it was written; empty for the others
     std::string text;

@@ -6,13 +6,8 @@
 // the type of its elements and its dimensions, outermost first: "2,19" for a float[2][19], empty
 // for a single value.
 
-enum JsonTypeCode {
-    jtInt32 = 0,
-    jtInt16 = 1,
-    jtString = 2,
-    jtDouble = 3,
-    jtSingle = 4
-}; // jtString: a std::string
+// jtString: a std::string
+enum JsonTypeCode { jtInt32 = 0, jtInt16 = 1, jtString = 2, jtDouble = 3, jtSingle = 4 };
 
 PON_ERROR_CLASS(JsonConversionError, TPonError);
 

@@ -7,8 +7,8 @@
 template <class E> class LanesAndVolumes {
 public:
     static std::string GetLanesAndVolumes(const SignalReading<E>& reading);
-    static float GetCurrentVolume(
-        const TCLaneGroup* group); // the peak's, less what does not wait for green; 0 for none
+    // the peak's, less what does not wait for green; 0 for none
+    static float GetCurrentVolume(const TCLaneGroup* group);
 
 private:
     static bool MayRedistribute(const SignalReading<E>& reading);

@@ -11,11 +11,8 @@ class TCircle;
 // Flows are by the hour, in vehicles ("Veh") or passenger cars ("PasCar"); delays in seconds,
 // queues in vehicles.
 
-enum HCM2010_SIM_RoundaboutLaneType {
-    RB_LEFT_LANE,
-    RB_RIGHT_LANE,
-    RB_BYPASS_LANE
-}; // a single entry lane is the left one
+// a single entry lane is the left one
+enum HCM2010_SIM_RoundaboutLaneType { RB_LEFT_LANE, RB_RIGHT_LANE, RB_BYPASS_LANE };
 constexpr std::array kRoundaboutLaneNames = {"Left", "Right", "Bypass"};
 
 // What a lane serves, as bits. U-turns count as left turns.

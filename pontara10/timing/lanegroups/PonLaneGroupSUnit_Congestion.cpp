@@ -10,12 +10,8 @@
 
 namespace {
 
-enum {
-    kStarvationProfile = 0,
-    kSpillbackProfile = 1,
-    kStorageProfile = 2,
-    kNoProfile = -1
-}; // what a caller wants to see
+// what a caller wants to see
+enum { kStarvationProfile = 0, kSpillbackProfile = 1, kStorageProfile = 2, kNoProfile = -1 };
 constexpr int kDisplayPass = kFlowPasses + 1;
 
 // Scenarios 3 and 5 stand for all.

@@ -8,10 +8,8 @@
 // may.
 class TrialTiming {
 public:
-    enum class Departures : uint8_t {
-        Stay,
-        Change
-    }; // whether the trial computes what leaves the signals
+    // whether the trial computes what leaves the signals
+    enum class Departures : uint8_t { Stay, Change };
     explicit TrialTiming(TSTimePlan& timePlan, Departures departures = Departures::Stay);
     ~TrialTiming();
     void Keep() { kept = true; } // the trial has succeeded and stays

@@ -5,11 +5,8 @@ namespace {
 
 constexpr uint8_t kFirstReloadSeconds = 5, kReloadSeconds = 113;
 
-enum MasterCommandOctet {
-    masterCommand = 64,
-    masterPattern,
-    masterOffsetAdjust
-}; // in the remote command block
+// in the remote command block
+enum MasterCommandOctet { masterCommand = 64, masterPattern, masterOffsetAdjust };
 
 uint8_t AsBits(ConstBytes flags) { // of the first eight
     uint8_t bits = 0;

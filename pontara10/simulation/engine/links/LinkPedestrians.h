@@ -9,15 +9,10 @@ namespace quillon {
 
 class TTrafHistoryManager;
 
-enum SIM_PedestrianType {
-    SIM_FIRST_PED,
-    SIM_LAST_PED,
-    SIM_READY_PED
-}; // two who walk, one who waits at the curb
-enum SIM_PedestrianDirection {
-    SIM_LEFT_TO_RIGHT,
-    SIM_RIGHT_TO_LEFT
-}; // as the link's traffic sees them
+// two who walk, one who waits at the curb
+enum SIM_PedestrianType { SIM_FIRST_PED, SIM_LAST_PED, SIM_READY_PED };
+// as the link's traffic sees them
+enum SIM_PedestrianDirection { SIM_LEFT_TO_RIGHT, SIM_RIGHT_TO_LEFT };
 
 // Those who cross a drawn link before its stop bar. A recorded run holds them beside the link,
 // which itself knows only how many they are an hour and with which phase they walk. Times are

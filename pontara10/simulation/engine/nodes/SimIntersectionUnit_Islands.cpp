@@ -14,13 +14,8 @@ namespace quillon {
 
 namespace {
 
-enum RightChannel {
-    kNoChannel,
-    kYieldChannel,
-    kFreeChannel,
-    kStopChannel,
-    kSignalChannel
-}; // an approach's mRightChannelType
+// an approach's mRightChannelType
+enum RightChannel { kNoChannel, kYieldChannel, kFreeChannel, kStopChannel, kSignalChannel };
 
 constexpr int kRedLamp = 1; // as mCurLaneDirIndStatus; 0 is none
 

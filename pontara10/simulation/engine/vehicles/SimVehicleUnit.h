@@ -118,8 +118,8 @@ public:
     void computeInternals();       // what a history doesn't keep, so that it can drive on
 
     // ---- The tick, in its order ----
-    void UpdateGapTimes(
-        int route_step); // finds its leaders, and lines up at the nodes from this step on
+    // finds its leaders, and lines up at the nodes from this step on
+    void UpdateGapTimes(int route_step);
     void AddToDownLaneList();
     void Simulate();
     void MoveToNewPos();
