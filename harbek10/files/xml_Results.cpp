@@ -1,5 +1,6 @@
 #include "xml.h"
 #include <algorithm>
+#include <span>
 
 namespace harbek {
 namespace {
@@ -30,12 +31,12 @@ std::vector<TripResults::LandUse> LandUsesOfPhase(TdmData& data, Id phase) {
     return landUses;
 }
 
-std::vector<TripResults::LandUse> LandUsesUntil(const TripResults::Alternative& alternative,
-                                                TDateTime date) {
+// of the first phases
+std::vector<TripResults::LandUse> LandUsesOf(const TripResults::Alternative& alternative,
+                                             std::size_t phases) {
     std::vector<TripResults::LandUse> landUses;
-    for (const TripResults::Scope& phase : alternative.phases)
-        if (phase.date <= date)
-            landUses.insert(landUses.end(), phase.landUses.begin(), phase.landUses.end());
+    for (const TripResults::Scope& phase : std::span(alternative.phases).first(phases))
+        landUses.insert(landUses.end(), phase.landUses.begin(), phase.landUses.end());
     std::ranges::sort(landUses, {}, &TripResults::LandUse::id);
     return landUses;
 }
@@ -52,14 +53,13 @@ void AddPhases(TdmData& data, TripResults::Alternative& alternative) {
             data, phases[i], {ResultLevel::ThroughPhase, alternative.id, phases[i].Int("ID")});
         through.id = 0;
         through.name = "Through Phase: " + through.name;
-        through.landUses = LandUsesUntil(alternative, through.date);
+        through.landUses = LandUsesOf(alternative, i + 1);
         alternative.throughPhases.push_back(through);
     }
 }
 
 void AddLandUseTrips(TdmData& data, TripResults::Alternative& alternative) {
-    if (alternative.phases.empty()) return;
-    const auto landUses = LandUsesUntil(alternative, alternative.phases.back().date);
+    const auto landUses = LandUsesOf(alternative, alternative.phases.size());
     for (const TimePeriod& time : data.DoSetupTimePeriodListAlt(alternative.id)) {
         if (time.period == kWholeDay) continue;
         TripResults::PeriodTrips period{time.name};

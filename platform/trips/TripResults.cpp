@@ -4,6 +4,7 @@
 #include "XmlRecord.h"
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 namespace trips {
 namespace {
@@ -187,6 +188,18 @@ Alternative ReadAlternative(const XmlRecord& structure, const XmlRecord& volume)
     return alternative;
 }
 
+// Earlier versions counted all phases of a day through the first of them, and listed their land
+// uses.
+bool CountsLaterPhases(const Alternative& alternative) {
+    std::size_t position = kFirstUpTo;
+    return std::ranges::any_of(alternative.throughPhases, [&](const Scope& through) {
+        std::size_t landUses = 0;
+        for (const Scope& phase : std::span(alternative.phases).first(position++))
+            landUses += phase.landUses.size();
+        return through.landUses.size() > landUses;
+    });
+}
+
 } // namespace
 
 bool IsDailyPeriod(std::string_view periodName) {
@@ -226,6 +239,7 @@ std::optional<TripResults> ReadTripResults(const XmlElement& root) {
          const XmlRecord& structure : project.Numbered("Alternative", "@NumberAlternatives"))
         results.alternatives.push_back(
             ReadAlternative(structure, section->Child("Volume").Child("Alternative", position++)));
+    if (std::ranges::any_of(results.alternatives, CountsLaterPhases)) return std::nullopt;
     return results;
 }
 

@@ -74,7 +74,8 @@ bool IsDailyPeriod(std::string_view periodName); // "Weekday Average Daily Trips
 // as the last child of the project file's root
 void WriteTripResults(const TripResults& results, XmlElement& root);
 
-// Nothing for a file without the section; XmlError, naming the place, for a damaged one.
+// Nothing for a file without the section, or with totals through a phase that count later ones of
+// that day, as earlier versions wrote them; XmlError, naming the place, for a damaged one.
 std::optional<TripResults> ReadTripResults(const XmlElement& root);
 
 } // namespace trips

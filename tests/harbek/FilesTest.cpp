@@ -69,6 +69,10 @@ TEST_F(TripFiles, TheResultsSectionCoversEveryPhaseInTheOrderOfTheirDates) {
     EXPECT_EQ(mixed.throughPhases.at(1).name, "Through Phase: Shops");
     EXPECT_EQ(mixed.throughPhases.at(1).volumes.at(1).totals.added, (TripCount{454, 158, 296}));
     EXPECT_EQ(mixed.landUseTrips.at(1).landUses.size(), 5u);
+
+    dm.DoUpdatePhase("Homes", EncodeDateTime({2032, 6, 1}), Phase("Homes")); // that of the shops
+    const auto sameDay = CollectTripResults(dm).alternatives.at(0);
+    EXPECT_EQ(sameDay.throughPhases.at(1).landUses, mixed.throughPhases.at(1).landUses);
 }
 
 TEST_F(TripFiles, ADamagedProjectIsRefusedWithItsReasonAndTheOpenOneStays) {

@@ -42,11 +42,12 @@ TripResults Project() {
 }
 
 struct Import : StudyFixture {
-    void Write(const TripResults& results) {
+    static std::string Written(const TripResults& results) {
         XmlElement root("HARBEK9.0");
         trips::WriteTripResults(results, root);
-        PutFile(file, WriteXml(root));
+        return WriteXml(root);
     }
+    void Write(const TripResults& results) { PutFile(file, Written(results)); }
     static void Choose(QComboBox& list, const std::string& text) {
         list.setCurrentIndex(list.findText(QString::fromStdString(text)));
         Q_EMIT list.activated(list.currentIndex());
@@ -128,8 +129,12 @@ TEST_F(Import, ReadingTheFileAgainKeepsTheChoice) {
 TEST_F(Import, AFileThatIsOfNoUseCannotBeAcceptedAndKeepsTheFormerImport) {
     Write(Project());
     window.DoLoadProject();
+    TripResults former = Project(); // counts the third phase, of the same day, in the second
+    auto& plan = former.alternatives.front();
+    plan.throughPhases.front().landUses.push_back(plan.phases.back().landUses.front());
     for (const auto& [content, message] :
-         {std::pair("<HARBEK8.0/>", "saved with a prior version"),
+         {std::pair(Written(former), "saved with a prior version"),
+          {"<HARBEK8.0/>", "saved with a prior version"},
           {"<H><TIA><Project NumberAlternatives='2'/></TIA></H>", "An error has occurred"},
           {"no XML", "An error has occurred"}}) {
         PutFile(file, content);
