@@ -8,8 +8,17 @@
 
 namespace ostrel {
 
+static std::unique_ptr<gzFile_s, int (*)(gzFile)> Open(const std::filesystem::path& file) {
+    return {gzopen(file.c_str(), "rbe"), gzclose};
+}
+
+bool GzFile::IsPacked(const std::filesystem::path& file) {
+    const auto in = Open(file);
+    return in && !gzdirect(in.get());
+}
+
 std::string GzFile::Read(const std::filesystem::path& file) {
-    const std::unique_ptr<gzFile_s, int (*)(gzFile)> in(gzopen(file.c_str(), "rbe"), gzclose);
+    const auto in = Open(file);
     if (!in) throw EFileOpenError(std::strerror(errno));
     std::string text;
     char piece[1 << 16];

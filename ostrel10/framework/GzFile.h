@@ -13,6 +13,7 @@ public:
     // EFileOpenError when it can't be opened; EInOutError when it is damaged, cut short or unpacks
     // to more than kLargestText.
     static std::string Read(const std::filesystem::path& file);
+    static bool IsPacked(const std::filesystem::path& file); // else it is no gzip file
     // Empty on success; else the reason, and the old file stands.
     static std::string Write(const std::filesystem::path& file, std::string_view text);
 };

@@ -126,9 +126,10 @@ bool StudyFiles::TakeOver(const fs::path& file) {
 }
 
 bool StudyFiles::OpenDocument(const fs::path& file) {
-    // "Main St. & 5th Ave" has no ending, as studies were once saved.
-    const std::string extension = WithDefaultExtension(file, "swn").extension().string();
-    if (SameText(extension, ".swn")) return OpenStudy(file);
+    // Studies were once saved without their ending, such as "Harbor.old".
+    const std::string extension = file.extension().string();
+    if (SameText(extension, ".swn") || GzFile::IsPacked(file) || !FileExists(file))
+        return OpenStudy(file);
     if (!SameText(extension, ".csv")) return Warn("This is an unrecognized file type");
     const fs::path study = fs::path(file).replace_extension(".swn");
     if (FileExists(study) &&

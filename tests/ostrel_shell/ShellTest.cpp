@@ -336,8 +336,8 @@ TEST_F(Shell, TheViewerFitsThePageToItsWindowAndLeavesTheMainProgramsPreviewAlon
     EXPECT_EQ(Settings().ReadString("Preview60", "W", ""), "");
 }
 
-TEST_F(Shell, TheSampleStudyOpensAlsoUnderANameThatOnlyLooksAsIfItHadAnEnding) {
-    const fs::path copy = folder / "Main St. & 5th Ave";
+TEST_F(Shell, TheSampleStudyOpensAlsoUnderANameWithoutItsEnding) {
+    const fs::path copy = folder / "Harbor.old";
     fs::copy_file(SourceFolder() / "resources/ostrel10/Harbor District.swn", copy);
     ASSERT_TRUE(frame.Files().Open(copy));
     EXPECT_TRUE(GetWarrantRuleSet().IsMet(Warrant::Seven));

@@ -351,21 +351,23 @@ TEST_F(PropSheetTest, TheOpenCellGrowsWithTheRoomForIt) {
 }
 
 TEST_F(PropSheetTest, ADragOutOfTheOpenCellSelectsAsFromAnyOther) {
-    GoTo(1, Volume);
-    Type("55");
     QWindow* window = sheet.windowHandle();
     const auto at = [&](int col, int row) {
         return sheet.viewport()->mapTo(&sheet, sheet.CellRect(col, row).center());
     };
-    QTest::mousePress(window, Qt::LeftButton, {}, at(1, Volume));
-    for (const QPoint& passed : {at(2, Volume), at(3, Width)}) {
-        QMouseEvent move(QEvent::MouseMove, passed, window->mapToGlobal(passed), Qt::NoButton,
-                         Qt::LeftButton, {});
-        QApplication::sendEvent(window, &move);
+    for (const int row : {Volume, Kind}) {
+        GoTo(1, row);
+        if (row == Volume) Type("55");
+        QTest::mousePress(window, Qt::LeftButton, {}, at(1, row));
+        for (const QPoint& passed : {at(2, row), at(3, row + 1)}) {
+            QMouseEvent move(QEvent::MouseMove, passed, window->mapToGlobal(passed), Qt::NoButton,
+                             Qt::LeftButton, {});
+            QApplication::sendEvent(window, &move);
+        }
+        QTest::mouseRelease(window, Qt::LeftButton, {}, at(3, row + 1));
+        EXPECT_EQ(sheet.GetSelection(), (TGridRect{1, row, 3, row + 1}));
     }
-    QTest::mouseRelease(window, Qt::LeftButton, {}, at(3, Width));
     EXPECT_EQ(posts, (std::vector<Post>{{1, Volume, 55, "55"}}));
-    EXPECT_EQ(sheet.GetSelection(), (TGridRect{1, Volume, 3, Width}));
 }
 
 TEST_F(PropSheetTest, ATextOfSeveralLinesStaysInItsCell) {

@@ -26,6 +26,16 @@ void PaintFrame(QWidget& control) {
     PaintCursorFrame(canvas, control.rect(), control.parentWidget()->palette());
 }
 
+// A drag out of the open cell selects others, as it does from any other cell.
+bool DragsOut(QWidget& control, const QMouseEvent& move) {
+    const bool leaves =
+        move.buttons() & Qt::LeftButton && !control.rect().contains(move.position().toPoint());
+    if (!leaves) return false;
+    control.hide(); // so that the sheet has the mouse
+    PressAt(*control.window(), control.mapToGlobal(control.rect().center()), Qt::LeftButton, move);
+    return true;
+}
+
 } // namespace
 
 // ---- edit box ----
@@ -109,13 +119,8 @@ void TInplaceEditD::focusInEvent(QFocusEvent* event) {
     if (ChangesBox(*event)) selectAll();
 }
 
-// A drag out of the open cell selects others, as it does from any other cell.
 void TInplaceEditD::mouseMoveEvent(QMouseEvent* event) {
-    const bool leaves =
-        event->buttons() & Qt::LeftButton && !rect().contains(event->position().toPoint());
-    if (!leaves) return QLineEdit::mouseMoveEvent(event);
-    hide(); // so that the sheet has the mouse
-    PressAt(*window(), mapToGlobal(rect().center()), Qt::LeftButton, *event);
+    if (!DragsOut(*this, *event)) QLineEdit::mouseMoveEvent(event);
 }
 
 // ---- several lines ----
@@ -321,6 +326,15 @@ bool TInplaceCombo::eventFilter(QObject* watched, QEvent* event) {
     hidePopup();
     keyPressEvent(&key);
     return true;
+}
+
+// The list opens at the release: until then it may be a drag.
+void TInplaceCombo::mousePressEvent(QMouseEvent*) {}
+void TInplaceCombo::mouseMoveEvent(QMouseEvent* event) {
+    DragsOut(*this, *event);
+}
+void TInplaceCombo::mouseReleaseEvent(QMouseEvent* event) {
+    if (event->button() == Qt::LeftButton) showPopup();
 }
 
 // Where the pointer is on the cell the wheel turns through its choices, but not when the cell has
