@@ -178,6 +178,23 @@ TEST(FileDialog, ANameIsCompletedOnceAndAsItWasTyped) {
     }
 }
 
+TEST(FileDialog, AProposedNameIsCompletedTooThoughThereIsAFileOfThatName) {
+    const ProgramWindows windows(nullptr);
+    const TemporaryFolder folder;
+    PutFile(folder / "Harbor.old", "A study of a former version");
+    WhenShown<QFileDialog>([&](QFileDialog& dialog) {
+        dialog.activateWindow();
+        Button(dialog, "&Save")->setFocus();
+        QApplication::processEvents();
+        Button(dialog, "&Save")->click();
+    });
+    FilePrompt prompt{.folder = folder.path,
+                      .name = folder / "Harbor.old",
+                      .filters = {{"Study", {"*.swn"}}},
+                      .defaultExtension = "swn"};
+    EXPECT_EQ(Prompts().SaveFile(prompt), folder / "Harbor.old.swn");
+}
+
 TEST(FileDialog, AFolderIsEnteredHoweverItIsTyped) {
     const ProgramWindows windows(nullptr);
     const TemporaryFolder folder;

@@ -91,6 +91,7 @@ protected:
         const QString name = box->text().replace('"', '\'');
         box->setText(name);
         if (QFileInfo(selectedFiles().value(0)).isDir()) return QFileDialog::accept(); // enters it
+        box->setFocus(); // else the name of a file that is marked in the list comes back
         box->setText(Completed(name));
         QFileDialog::accept();
         if (isVisible()) box->setText(name); // the other file is to stay
