@@ -58,6 +58,7 @@ struct Signals : EditorNetwork {
     }
 
     // Movements that run into each other, since both have green and none waits: "EBL and WBT".
+    // Who turns back by permission finds his gap.
     std::string Collisions() const {
         std::string found;
         for (TCNode* node : net.Nodes()) {
@@ -71,7 +72,7 @@ struct Signals : EditorNetwork {
                 ForEachLaneGroup(*signal, [&](const TSLaneGroup& other) {
                     for (const auto green : kGreens)
                         for (const auto otherGreen : kGreens)
-                            if (Collide(one, green, other, otherGreen) &&
+                            if (NeedPhasesApart(one, green, other, otherGreen) &&
                                 RunTogether(*signal->SPlan(), one.mControlPhaseIds[green],
                                             other.mControlPhaseIds[otherGreen]))
                                 found += name(one) + " and " + name(other) + "; ";
@@ -82,7 +83,7 @@ struct Signals : EditorNetwork {
     }
 };
 
-constexpr int EB = 4, WB = 6;
+constexpr int NB = 2, EB = 4, WB = 6;
 
 struct Findings : TErrorCheckBase {
     void AddFinding(const std::string&, int id, int, const std::string&) override {
@@ -232,6 +233,41 @@ TEST(PhaseSequence, LetsALeftTurnRunWithTheOneWayStreetThatEndsOpposite) {
         for (const char* type : {"Split", former, "pm+pt"}) signals.SetLeft(signal, WB, type);
         EXPECT_EQ(signal.GetLaneGroupTurnType(WB, LN_LEFT_TURN), PERM_PROT_TURN_TYPE) << former;
         EXPECT_EQ(signals.Collisions(), "") << former;
+    }
+}
+
+TEST(PhaseSequence, GivesNoPhaseOfItsOwnToWhoTurnsBack) {
+    Signals signals;
+    signals.Junction({0, 90, 180, 270});
+    TSSignal& signal = signals.At(0, 0);
+    signal.GetLG(WB, LN_U_TURN)->SetData(17, itVolume);
+    signals.SetLeft(signal, WB, "Prot");
+    const int cycle = signal.SPlan()->mTimePlanCycle;
+    signals.SetTurn(signal, NB, LN_RIGHT_TURN, "pt+ov");
+    EXPECT_EQ(signal.GetLaneGroupTurnType(NB, LN_RIGHT_TURN), R_PROT_OVER_TURN_TYPE);
+    EXPECT_EQ(signal.SPlan()->mTimePlanCycle, cycle);
+}
+
+// At the end of a ramp, say, where nobody drives straight on
+TEST(PhaseSequence, GivesALoneTurnTheSamePhasesWhateverItHadBefore) {
+    for (const int movement : {LN_LEFT_TURN, LN_RIGHT_TURN}) {
+        Signals signals;
+        signals.Junction({90, 180, 270});
+        TSSignal& signal = signals.At(0, 0);
+        const TCLaneGroup& turn = *signal.GetLG(NB, movement);
+        for (const eLGItem item : {IT_LANE_GROUP_LANES, itVolume})
+            signal.GetLG(NB, LN_LEFT_TURN + LN_RIGHT_TURN - movement)->SetData(0, item);
+        const auto phases = [&](const char* type) {
+            signals.SetTurn(signal, NB, movement, type);
+            return std::pair(turn.ProtPhases(), turn.PermPhases());
+        };
+        for (const char* type : {"Perm", "Prot"}) {
+            const auto first = phases(type);
+            for (const char* former : {"Prot", movement == LN_LEFT_TURN ? "D.P+P" : "Free"}) {
+                phases(former);
+                EXPECT_EQ(phases(type), first) << type << " after " << former;
+            }
+        }
     }
 }
 

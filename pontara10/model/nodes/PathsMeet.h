@@ -31,6 +31,16 @@ inline bool Collide(const TCLaneGroup& one, SIM_ProtPermPhaseType green, const T
            !(otherGreen == SIM_PERMITTED && WaitsFor(other, one));
 }
 
+// Nobody gives up a green for who turns back by permission: he finds his gap.
+inline bool NeedPhasesApart(const TCLaneGroup& one, SIM_ProtPermPhaseType green,
+                            const TCLaneGroup& other, SIM_ProtPermPhaseType otherGreen) {
+    const auto turnsBack = [](const TCLaneGroup& group, SIM_ProtPermPhaseType itsGreen) {
+        return itsGreen == SIM_PERMITTED && group.mLaneGroupDirection == LN_U_TURN;
+    };
+    return !turnsBack(one, green) && !turnsBack(other, otherGreen) &&
+           Collide(one, green, other, otherGreen);
+}
+
 // The phase that a movement usually gets; the first other one of the plan's rings where it would be
 // green together with what it crosses.
 template <typename Test>

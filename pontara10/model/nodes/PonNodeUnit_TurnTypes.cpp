@@ -164,12 +164,19 @@ private:
 };
 
 // The phases in which an approach has green: those of its main movement. Where nobody drives
-// straight on, a turn is permitted in them, and may have a protected one besides.
-const SIM_PhaseIdsBlock& GreenOfApproach(const TCApproach& approach, const TCLaneGroup& main) {
-    if (main.mLaneGroupDirection == LN_THRU && !Empty(main.ProtPhases())) return main.ProtPhases();
+// straight on, a turn is permitted in them, and may have a left turn's phase besides, or alone.
+SIM_PhaseIdsBlock GreenOfApproach(const TCSignal& node, const TCApproach& approach,
+                                  const TCLaneGroup& main) {
+    const SIM_PhaseIdsBlock& own = main.ProtPhases();
+    if (main.mLaneGroupDirection == LN_THRU && !Empty(own)) return own;
     for (const auto& group : approach.lngrps)
         if (group && group->PermPhases()[0] > 0) return group->PermPhases();
-    return main.ProtPhases();
+    const int slot = approach.mApproachId;
+    if (!Empty(own) && own[0] != node.DefaultProtectedLeftPhase(slot)) return own;
+    SIM_PhaseIdsBlock usual{};
+    usual[0] = node.GetMovementPhaseId(node.Plan()->mTimePlanMainStreetOrientation, slot,
+                                       SIM_THRU_MOVEMENT);
+    return usual;
 }
 
 bool HasItsWay(const TCSignal& node, const TCLaneGroup& group, SIM_ProtPermPhaseType green,
@@ -179,7 +186,7 @@ bool HasItsWay(const TCSignal& node, const TCLaneGroup& group, SIM_ProtPermPhase
             for (const SIM_ProtPermPhaseType otherGreen : {SIM_PROTECTED, SIM_PERMITTED})
                 if (const TCLaneGroup* other = approach->GetLaneGroup(movement);
                     other && other->HasPhase(phase, otherGreen) &&
-                    Collide(group, green, *other, otherGreen))
+                    NeedPhasesApart(group, green, *other, otherGreen))
                     return false;
     return true;
 }
@@ -216,7 +223,7 @@ void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& t
     SIM_PhaseIdsBlock prot{}, perm{};
     bool flashing = false;
 
-    const SIM_PhaseIdsBlock green = GreenOfApproach(*approach, main);
+    const SIM_PhaseIdsBlock green = GreenOfApproach(*this, *approach, main);
     if (movement >= LN_RIGHT_TURN) {
         const TCLaneGroup* crossLeft = MovementBack(*this, *group);
         const SIM_PhaseIdsBlock cross = crossLeft ? crossLeft->ProtPhases() : SIM_PhaseIdsBlock{};
