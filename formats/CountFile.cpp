@@ -15,6 +15,15 @@ std::string Quoted(const std::string& text) {
     return "\"" + text + "\"";
 }
 
+// What others call a column: "Start Time", "Int ID" or "NB_L"
+int FieldOfColumn(std::string name) {
+    std::erase_if(name, [](char c) { return c == ' ' || c == '_'; });
+    for (const char* time : {"STARTTIME", "BEGINTIME", "TIMEPERIOD"})
+        if (name == time) return faTime;
+    if (const int field = MasterFieldNamed(name); field >= 0) return field;
+    return name.size() > 3 && name[2] == 'B' ? MasterFieldNamed(name.erase(2, 1)) : -1; // "NEBL"
+}
+
 bool IsMovement(const TTextField& column) {
     return column.known && MasterFieldNamed(column.name) > faIntID;
 }
@@ -65,10 +74,9 @@ int CountFile::ReadLine() {
 }
 
 bool CountFile::VFindFieldInfo(const std::string& name, int k) {
-    int field = MasterFieldNamed(name);
-    if (field < 0 && name.size() > 3 && name[2] == 'B') // "NEBL" is "NEL"
-        field = MasterFieldNamed(std::string(name).erase(2, 1));
+    const int field = FieldOfColumn(name);
     if (field < 0 || !MasterFields[field].tUsed.Has(ttVolume)) return false;
+    if (const int same = FindField(MasterFields[field].name); same > 0 && same < k) return false;
     flds[k].name = MasterFields[field].name;
     flds[k].length = MasterFields[field].length;
     flds[k].bRightAlign = MasterFields[field].bRt;

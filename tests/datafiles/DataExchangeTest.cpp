@@ -235,6 +235,13 @@ TEST_F(Exchange, WhatNobodyHasCountedKeepsItsVolume) {
     EXPECT_EQ(Group("EB", LN_LEFT_TURN).mLaneGroupVolume, 33);
 }
 
+TEST_F(Exchange, ColumnsAreKnownByTheNamesThatOthersGiveThem) {
+    ReadCounts("Date,Start Time,End Time,Int ID,NB_T,nb t\n3/15/2016,7:00,8:00,5,300,25\n"
+               "3/15/2016,8:00,9:00,5,340,28\n,Total,,5,640,53\n",
+               {vmAllTimes});
+    EXPECT_EQ(Group("NB").mLaneGroupVolume, 320);
+}
+
 TEST_F(Exchange, ACountOfOneIntersectionNeedsNoNumber) {
     PutFile(file, "TIME,NBT,EBL\n700,50,6\n");
     EXPECT_THAT(all.ReadVolumes(file, vsCSV, *this),
