@@ -109,6 +109,8 @@ void CountFile::TakeTitle() {
     if (!nextTitles) nextTitles = ofName;
     for (Titles* each : {&titles, &*nextTitles}) {
         each->areOwn = each->areOwn && isOwn;
+        each->nameHours =
+            each->nameHours || UpperCase(GetCurLine()).find("HOUR") != std::string::npos;
         for (const auto& [type, value, begins] : tags) each->Take(type, value);
     }
     if (titles.duration > 0) tableDuration = titles.duration;
@@ -149,6 +151,7 @@ void CountFile::TakeColumns() {
     const bool isUsual = step < kQuarterHour || step == 2 * kQuarterHour || step == kHour;
     tableDuration = said > 0 ? said : kQuarterHour;
     if (said == 0 ? isUsual : said == kQuarterHour && step == kHour) tableDuration = step;
+    if (said == 0 && step > kHour && titles.nameHours) tableDuration = kHour; // single peak hours
 }
 
 // Between the times of one day in the table that begins here; reads ahead.

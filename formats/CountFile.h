@@ -68,7 +68,8 @@ private:
     struct Titles {
         int node = 0, day = -1, time = -1, duration = 0;
         std::string comment;
-        bool areOwn = true; // nothing else stands there than what the program writes itself
+        bool nameHours = false; // as "AM Peak Hour" does
+        bool areOwn = true;     // nothing else stands there than what the program writes itself
 
         void Take(eTagType type, const std::string& value);
     };

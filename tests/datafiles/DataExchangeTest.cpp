@@ -242,6 +242,11 @@ TEST_F(Exchange, ColumnsAreKnownByTheNamesThatOthersGiveThem) {
     EXPECT_EQ(Group("NB").mLaneGroupVolume, 320);
 }
 
+TEST_F(Exchange, SinglePeakHoursAreHours) {
+    ReadCounts("Peak Hour Volumes\nTIME,INTID,NBT\n0715,5,271\n1645,5,305\n", {vmAllTimes});
+    EXPECT_EQ(Group("NB").mLaneGroupVolume, 288);
+}
+
 TEST_F(Exchange, ACountOfOneIntersectionNeedsNoNumber) {
     PutFile(file, "TIME,NBT,EBL\n700,50,6\n");
     EXPECT_THAT(all.ReadVolumes(file, vsCSV, *this),
