@@ -56,7 +56,7 @@ protected:
     void Tick(int ticks = 1) {
         while (ticks-- > 0) scheduler.SimulateTick();
     }
-    static bool HasEntered(const TVehicle& vehicle) { return vehicle.mCurNodeId != kNode; }
+    static bool HasEntered(const TVehicle& vehicle) { return vehicle.mNodeId != kNode; }
 
     TVehicleTypes& Types() { return *scheduler.gVehicleTypes; }
 };

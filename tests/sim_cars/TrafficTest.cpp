@@ -223,7 +223,7 @@ TEST_F(Traffic, AStandingQueueDischargesAtASaturationFlowOfRealStreets) {
     int inGreen = 0, lastTime = 0, headways = 0, ticks = 0;
     Record([&] {
         scheduler.ForEachVehicle([&](const TVehicle& vehicle) {
-            if (vehicle.mPrevNodeId != 5 || vehicle.mCurNodeId == 5) return;
+            if (vehicle.mPrev.mNodeId != 5 || vehicle.mNodeId == 5) return;
             const int headway =
                 scheduler.NetworkTime() - std::exchange(lastTime, scheduler.NetworkTime());
             inGreen = headway > 200 ? 1 : inGreen + 1;

@@ -23,7 +23,7 @@ public:
             if (!vehicle.IsOnLane()) return;
             NoteStanding(vehicle);
             const Outline outline(vehicle, *terrain.gVehicleTypes, motion);
-            byNode[vehicle.mCurNodeId].push_back(outline);
+            byNode[vehicle.mNodeId].push_back(outline);
             const TNodePathCurve* path = vehicle.CurNodePath();
             if (path && vehicle.Rear() < -path->mNodePathExitToLaneEntry)
                 byNode[path->mPathNodeId].push_back(outline);
@@ -33,8 +33,8 @@ public:
 
     std::string Describe(const TVehicle& vehicle) const {
         std::ostringstream text;
-        text << "#" << vehicle.mVehicleId << " node " << vehicle.mCurNodeId << " link "
-             << vehicle.mCurLinkId << " from " << vehicle.mLastNodeId << " link "
+        text << "#" << vehicle.mVehicleId << " node " << vehicle.mNodeId << " link "
+             << vehicle.mLinkId << " from " << vehicle.mLastNodeId << " link "
              << vehicle.mLastLinkId << " lane " << vehicle.Lateral() << " at "
              << vehicle.mVehLinkDistance << " length " << vehicle.mVehLength << " speed "
              << vehicle.mVehSpeed << " turn " << int{vehicle.mVehRouteDirections[1]} << " path "
@@ -81,7 +81,7 @@ private:
 
     // One who creeps into the next lane does so at an angle, and may graze the other.
     bool SharePlace(const TVehicle& a, const TVehicle& b) const {
-        return a.mCurNodeId == b.mCurNodeId && a.mCurLinkId == b.mCurLinkId &&
+        return a.mNodeId == b.mNodeId && a.mLinkId == b.mLinkId &&
                a.CurNodePath() == b.CurNodePath() && std::abs(a.Lateral() - b.Lateral()) < 0.375 &&
                std::max(a.Rear(), b.Rear()) + motion.STANDSTILL_GAP <
                    std::min(a.mVehLinkDistance, b.mVehLinkDistance);
@@ -118,14 +118,14 @@ private:
 
     void NoteRedLight(const TVehicle& vehicle) {
         constexpr int longAgo = 50; // ticks
-        const TNode* node = terrain.Node(vehicle.mPrevNodeId);
-        if (!node || node->kind != DrawnKind::Signalised || vehicle.mCurNodeId == node->mNodeId ||
+        const TNode* node = terrain.Node(vehicle.mPrev.mNodeId);
+        if (!node || node->kind != DrawnKind::Signalised || vehicle.mNodeId == node->mNodeId ||
             vehicle.mPrevRouteDirection != LN_THRU)
             return;
         const auto& signal = static_cast<const ::TSignalized&>(node->road);
         const SIM_TrafficSignalEnum shown =
-            signal.mNodeTrafficSignals[vehicle.mPrevLinkId][LN_THRU];
-        const int since = signal.mNodeSignalsDuration[vehicle.mPrevLinkId][LN_THRU];
+            signal.mNodeTrafficSignals[vehicle.mPrev.mLinkId][LN_THRU];
+        const int since = signal.mNodeSignalsDuration[vehicle.mPrev.mLinkId][LN_THRU];
         if ((shown == PROT_RED_TRAFFIC_SIGNAL || shown == PERM_RED_TRAFFIC_SIGNAL) &&
             since > longAgo)
             redLights.push_back(Describe(vehicle) + " red for " + std::to_string(since));
@@ -134,8 +134,8 @@ private:
     void NoteStanding(const TVehicle& vehicle) {
         const int now = terrain.NetworkTime();
         int& since = lastMoved.try_emplace(Of(vehicle), now).first->second;
-        if (vehicle.mCurNodeId != vehicle.mPrevNodeId ||
-            vehicle.mVehLinkDistance - vehicle.mPrevDistance10 > 5)
+        if (vehicle.mNodeId != vehicle.mPrev.mNodeId ||
+            vehicle.mVehLinkDistance - vehicle.mPrev.mVehLinkDistance > 5)
             since = now;
         if (now - since <= longestStand) return;
         longestStand = now - since;

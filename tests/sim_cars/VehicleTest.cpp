@@ -83,7 +83,7 @@ TEST_F(Vehicles, CrossLaneAfterLaneForTheirTurn) {
         const TVehicle& car = Put("EB", {from, 9000, 400, turn});
         ASSERT_GE(TickUntil([&] { return car.mLaneChangeTime10 != 0; }), 0);
         EXPECT_TRUE(car.mVehFlags.Has(turn == LN_LEFT_TURN ? VF_LEFT_SIG : VF_RIGHT_SIG));
-        EXPECT_EQ(car.mCurLaneId, turn == LN_LEFT_TURN ? 2 : 0);
+        EXPECT_EQ(car.mLaneId, turn == LN_LEFT_TURN ? 2 : 0);
         EXPECT_NEAR(car.Lateral(), turn == LN_LEFT_TURN ? 3 - 1 / 15.0 : 1 / 15.0, 1e-9);
         EXPECT_EQ(TickUntil([&] { return car.mLaneChangeTime10 == 0; }), 14);
         ASSERT_GE(TickUntil([&] { return HasEntered(car); }), 0);
@@ -100,7 +100,7 @@ TEST_F(Vehicles, PassAQueueWhenTheirTimeToChangeHasCome) {
         TVehicle& car = Put("EB", {.lane = 2, .beforeStopBar = 8600, .speed = 300});
         car.mOptionalLaneChangeTimer = timer;
         Tick(25);
-        EXPECT_EQ(car.mCurLaneId, timer == 0 ? 1 : 2);
+        EXPECT_EQ(car.mLaneId, timer == 0 ? 1 : 2);
         EXPECT_GT(car.mOptionalLaneChangeTimer, 300);
     }
 }
@@ -163,7 +163,7 @@ TEST_F(Vehicles, AreLetIntoAFullLaneBeforeNewcomersEnterIt) {
         newcomer.create(link, kWaitingTopLane, Speed{400}, Distance{0}, LN_LEFT_TURN, FL_CAR);
         newcomer.AddToLink();
     }
-    EXPECT_GE(TickUntil([&] { return bus.mCurLaneId == 0; }, 900), 0);
+    EXPECT_GE(TickUntil([&] { return bus.mLaneId == 0; }, 900), 0);
 }
 
 TEST_F(Vehicles, LineUpBeforeTheNodeWhereTheirLanesBecomeOne) {

@@ -30,7 +30,7 @@ protected:
             scheduler.SimulateTick();
             for (auto& [id, one] : before) {
                 const TVehicle& veh = *scheduler.GetNetworkVehicle(id);
-                const bool gone = veh.mCurNodeId != kNode;
+                const bool gone = veh.mNodeId != kNode;
                 one.signal = Signal().drawn.mNodeTrafficSignals[2][one.movement];
                 one.since = Signal().drawn.mNodeSignalsDuration[2][one.movement];
                 if (gone || veh.RouteStepIsApproved(1)) approved.try_emplace(id, one);

@@ -273,7 +273,7 @@ TEST_F(SimWindow, BoxesComeAndGoWithClicksAndMakeRoomForThemselves) {
     InfoBoxList& boxes = *window->ListBox1;
     std::vector<const TVehicle*> standing;
     Sim().ForEachVehicle([&](const TVehicle& vehicle) {
-        if (vehicle.IsOnLane() && vehicle.GetVehStat().dist < 60 && vehicle.mCurNodeId == 300)
+        if (vehicle.IsOnLane() && vehicle.GetVehStat().dist < 60 && vehicle.mNodeId == 300)
             standing.push_back(&vehicle);
     });
     ASSERT_FALSE(standing.empty());

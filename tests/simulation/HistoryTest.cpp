@@ -25,9 +25,9 @@ protected:
     Traffic Vehicles() const {
         Traffic all;
         scheduler.ForEachVehicle([&](const TVehicle& vehicle) {
-            if (vehicle.mCurNodeId != 0)
-                all.emplace_back(vehicle.mVehicleId, vehicle.mCurNodeId, vehicle.mCurLinkId,
-                                 vehicle.mCurLaneId, vehicle.mVehLinkDistance, vehicle.mVehSpeed);
+            if (vehicle.mNodeId != 0)
+                all.emplace_back(vehicle.mVehicleId, vehicle.mNodeId, vehicle.mLinkId,
+                                 vehicle.mLaneId, vehicle.mVehLinkDistance, vehicle.mVehSpeed);
         });
         return all;
     }
@@ -106,7 +106,7 @@ TEST_F(History, ARunIsTheSameHoweverItWasStarted) {
     const auto places = [&] {
         std::vector<std::tuple<int, int, double>> all;
         scheduler.ForEachVehicle([&](const TVehicle& vehicle) {
-            all.emplace_back(vehicle.mVehicleId, vehicle.mCurNodeId, vehicle.mVehLinkDistance);
+            all.emplace_back(vehicle.mVehicleId, vehicle.mNodeId, vehicle.mVehLinkDistance);
         });
         return all;
     };

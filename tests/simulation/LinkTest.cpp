@@ -49,7 +49,7 @@ protected:
 
     TVehicle& Put(TLink& link, int lane, double distance) {
         TVehicle& vehicle = *scheduler.addVehicle();
-        vehicle.mCurLaneId = lane;
+        vehicle.mLaneId = lane;
         vehicle.mVehLinkDistance = distance;
         vehicle.mVehLength = 160;
         link.AddVehicleToLInk(lane, vehicle);

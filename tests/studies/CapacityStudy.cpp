@@ -70,8 +70,8 @@ void Headways(int seeds) {
             }
             wasGreen = green;
             run.scheduler.ForEachVehicle([&](const TVehicle& vehicle) {
-                if (vehicle.mPrevNodeId != junctions::kNode ||
-                    vehicle.mCurNodeId == junctions::kNode || place >= 15)
+                if (vehicle.mPrev.mNodeId != junctions::kNode ||
+                    vehicle.mNodeId == junctions::kNode || place >= 15)
                     return;
                 sum[place] += now - last;
                 ++count[place++];

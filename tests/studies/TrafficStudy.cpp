@@ -149,7 +149,7 @@ int main(int count, char** arguments) {
     run.Record([&] {
         watch();
         run.scheduler.ForEachVehicle(
-            [&](const TVehicle& vehicle) { left += vehicle.mCurNodeId == 0; });
+            [&](const TVehicle& vehicle) { left += vehicle.mNodeId == 0; });
         if (++sinceReset < slices) return;
         outflow += " " + std::to_string(std::exchange(left, 0));
         sinceReset = 0;

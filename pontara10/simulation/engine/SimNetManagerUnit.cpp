@@ -153,7 +153,7 @@ void SIM_NetworkTerrain::ClearVehs() {
 void SIM_NetworkTerrain::RebuildLinkVehicleLists() {
     for (TNode* node : Nodes()) node->ClearNodeLinksVehLists();
     ForEachVehicle([](TVehicle& vehicle) {
-        if (vehicle.mCurNodeId == 0) return;
+        if (vehicle.mNodeId == 0) return;
         vehicle.AddToLink();
         vehicle.computeInternals();
     });

@@ -149,7 +149,7 @@ void TScheduler::WriteTrajectoryStep() {
 
 void TScheduler::WriteTrajectoryVehicle(const TVehicle& vehicle) {
     if (TVehicle3D record; vehicle.GetVehicle3DRecord(record))
-        mSSAM_File.WriteVehicle(record, vehicle.mCurLinkId, vehicle.mCurLaneId,
+        mSSAM_File.WriteVehicle(record, vehicle.mLinkId, vehicle.mLaneId,
                                 {vehicle.GetUnitVehLength(), vehicle.GetUnitVehWidth(),
                                  vehicle.GetUnitVehSpeed(), vehicle.GetUnitVehAccel()});
 }

@@ -116,7 +116,7 @@ void TScheduler::UpdateVehicleEntriesExits() {
             ++counts.entered;
             ++counts.enteredMin;
         }
-        if (vehicle.mCurNodeId != 0) return vehicle.SaveCurVehPositionToPrevious();
+        if (vehicle.mNodeId != 0) return vehicle.SaveCurVehPositionToPrevious();
         FreeVehicle(vehicle.mVehicleId);
         ++counts.exited;
         ++counts.exitedMin;

@@ -51,7 +51,7 @@ struct DrivingPass {
         }
     }
     static void Far(const TVehicle& v, const TLink& link) {
-        link.PrefetchDownLaneList(v.mCurLaneId);
+        link.PrefetchDownLaneList(v.mLaneId);
         if (v.mPathSource && v.mVehLinkDistance < 0)
             v.mPathSource->PrefetchDownLaneList(v.mCurNodePath->mSourceLaneId);
     }
@@ -67,7 +67,7 @@ struct MovingPass {
     }
     static void Far(const TVehicle& v, const TLink& link) {
         link.PrefetchRecords(
-            {.direction = v.RouteDirection(1), .lastLinkId = v.mLastLinkId, .lane = v.mCurLaneId});
+            {.direction = v.RouteDirection(1), .lastLinkId = v.mLastLinkId, .lane = v.mLaneId});
     }
     static void Run(TVehicle& v) { v.MoveToNewPos(); }
 };

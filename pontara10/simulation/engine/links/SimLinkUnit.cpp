@@ -142,7 +142,7 @@ void TLink::GetLinkVehicleAhead(SIM_NeighborVehArray& found, const AheadSearch& 
         if (other->IsOnIsland() && !EntryPathBeforeRTStop(search.lane, search.pathId, from))
             continue;
         if (search.inDirectionToRTI && !other->InDirectionToRTI(1) &&
-            other->Rear() >= DistanceToPathCurveEntry(other->mCurLaneId, false, RTSplitDist))
+            other->Rear() >= DistanceToPathCurveEntry(other->mLaneId, false, RTSplitDist))
             continue; // beyond where the island's lanes turn away
         if (other->SetVehAsNeighbor(found, {.lane = search.lane})) return;
     }

@@ -61,8 +61,8 @@ private:
             const double front =
                 link.DistanceToPathCurveEntry(lane, false, vehicle->mVehLinkDistance);
             if (front > reach) return;
-            if (vehicle->mCurLaneId != lane &&
-                !(vehicle->mCurLaneId == lane - 1 && vehicle->mVehLaneOffset > 0))
+            if (vehicle->mLaneId != lane &&
+                !(vehicle->mLaneId == lane - 1 && vehicle->mVehLaneOffset > 0))
                 continue;
             // where it was a tick ago
             const double rear = front + vehicle->mVehLength + Round(vehicle->mVehSpeed / 10);

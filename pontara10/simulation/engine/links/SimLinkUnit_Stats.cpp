@@ -126,7 +126,7 @@ void TLink::EndLinkSimulationInterval(int interval) {
              vehicle = vehicle->mNextVeh) {
             VehicleCounts& counts = byMovement[CountedMovement(vehicle->RouteDirection(1))];
             ++(list < 0 ? counts.waiting : counts.onLink);
-            if (list == 0) ++byLane[vehicle->mCurLaneId].onLink;
+            if (list == 0) ++byLane[vehicle->mLaneId].onLink;
         }
 
     const bool first = interval == sim.gScheduler.nSeedIntvls();

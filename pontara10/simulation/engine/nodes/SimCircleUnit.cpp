@@ -246,8 +246,7 @@ private:
         if ((own.bInExit && (!sameExit || own.bInEntry)) ||
             (other.bTailInExit && !sameExit && own.mVehListItemLane != other.mVehListItemLane))
             return false;
-        return (sameExit && node.Vehicle(other).mCurLaneId == path.mDestinLaneId) ||
-               LanesMeet(other);
+        return (sameExit && node.Vehicle(other).mLaneId == path.mDestinLaneId) || LanesMeet(other);
     }
 
     bool LanesMeet(const TVehInfo& other) const {

@@ -246,12 +246,12 @@ private:
     bool MeetsSomebodyInNode(Lanes lanes) const {
         for (const TVehicle* other = beyond.link->FirstSortedVeh(); other;
              other = other->mNextVeh) {
-            if (!lanes.Has(other->mCurLaneId)) continue;
+            if (!lanes.Has(other->mLaneId)) continue;
             if (other->Rear() >= 0) break;
             if (!other->CurNodePath() || other->CurNodePathSourceAppId() == entry.mLinkApproachId)
                 continue;
             const double ahead = other->mVehLinkDistance - beyond.dist;
-            if (other->mCurLaneId != beyond.lane || ahead < motion.gVehicleLookDist ||
+            if (other->mLaneId != beyond.lane || ahead < motion.gVehicleLookDist ||
                 Brakes(v, v.MaxSpeedToTarget(Speed{other->mVehSpeed}, Distance{ahead})))
                 return true;
         }

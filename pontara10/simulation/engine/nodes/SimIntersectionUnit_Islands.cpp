@@ -29,7 +29,7 @@ public:
         constexpr int perLane = 250; // the nearer the lane is to the island, the less one needs
         const double needed =
             v.mVehRouteLinksSpeed[1] / 10 * std::min(gap, sim.motion.MAX_GAP_TIME - 1) / 10 + 100;
-        for (int lane = v.mCurLaneId; lane < link.mLinkLanesNumberAtExit; ++lane) {
+        for (int lane = v.mLaneId; lane < link.mLinkLanesNumberAtExit; ++lane) {
             const TNodePathCurve* path =
                 link.Lane(lane).mLaneEntryNodePaths[v.mVehNodePathId].get();
             if (!path) continue;
@@ -66,9 +66,9 @@ private:
         const TVehicle* other = FindBeforeNode(lane);
         if (!other || other->InDirectionToRTI(1)) return {};
         const double toNode = other->mVehRouteLinks[1]->DistanceToPathCurveEntry(
-            other->mCurLaneId, false, other->mVehLinkDistance);
+            other->mLaneId, false, other->mVehLinkDistance);
         const int setback = link.Lane(lane).mLaneExitToCurveEntryNegativeDist;
-        return {other, other->mCurNodeId, other->mCurLinkId,
+        return {other, other->mNodeId, other->mLinkId,
                 toNode + std::abs(mergeStart) + std::abs(setback)};
     }
 
@@ -85,7 +85,7 @@ private:
                     const int left = source.mMinDestLaneId[movement],
                               right = source.mMaxDestLaneId[movement];
                     if (!LeadsHere(source, movement) || left < 0 ||
-                        (left != right && (v.mCurLaneId < left || v.mCurLaneId > right)))
+                        (left != right && (v.mLaneId < left || v.mLaneId > right)))
                         continue;
                     if (const TVehicle* other = FindRTIMergeVehicle(
                             *feeder, feeder->mInputLinkLength + 200, left == right ? lane : from))
@@ -123,7 +123,7 @@ private:
         if (&other == &v || other.mLastLinkId == v.mLastLinkId ||
             !sim.gSimTerrain.Link(other.mLastNodeId, other.mLastLinkId))
             return false;
-        const TLane& own = link.Lane(other.mCurLaneId);
+        const TLane& own = link.Lane(other.mLaneId);
         for (int id = 0; id < own.mLaneEntryCurvesNumber; ++id)
             if (const TNodePathCurve& path = *own.mLaneEntryNodePaths[id];
                 path.mCurveDirection == other.mLastDir) {
@@ -131,12 +131,12 @@ private:
                 break;
             }
         return other.mLastMinDestLaneId == other.mLastMaxDestLaneId &&
-               other.mLastMinDestLaneId != -1 && other.mCurLaneId == lane && !other.IsOnIsland();
+               other.mLastMinDestLaneId != -1 && other.mLaneId == lane && !other.IsOnIsland();
     }
 
     bool WillTurnInto(const TVehicle& other, const TLink& feeder, int lane) const {
         const DirectionEnum movement = other.mVehRouteDirections[1];
-        const TLane& source = feeder.Lane(other.mCurLaneId);
+        const TLane& source = feeder.Lane(other.mLaneId);
         return IsTurn(movement) && LeadsHere(source, movement) &&
                source.mMaxDestLaneId[movement] >= lane && other.mCurLaneDirIndStatus != kRedLamp;
     }
@@ -281,8 +281,8 @@ void TIntersection::ManageVehiclesOnRTI() {
         for (const TVehInfo& entry : entered->mPorkChopVehList) {
             TVehicle& veh = Vehicle(entry);
             const TVehicle* ahead = veh.GetVehInFront({.LookLink = entered,
-                                                       .SourceVehLaneId = veh.mCurLaneId,
-                                                       .TargetLaneId = veh.mCurLaneId,
+                                                       .SourceVehLaneId = veh.mLaneId,
+                                                       .TargetLaneId = veh.mLaneId,
                                                        .SourceLinkDist = veh.mVehLinkDistance,
                                                        .OnRTI = true});
             if (ahead && ahead->IsOnIsland()) continue;

@@ -181,7 +181,7 @@ private:
     }
     static TVehicle* Follower(const TVehicle& veh) {
         TVehicle* behind = veh.mPrevVeh;
-        while (behind && behind->mCurLaneId != veh.mCurLaneId) behind = behind->mPrevVeh;
+        while (behind && behind->mLaneId != veh.mLaneId) behind = behind->mPrevVeh;
         return behind;
     }
 

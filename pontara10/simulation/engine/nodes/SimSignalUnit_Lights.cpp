@@ -126,8 +126,8 @@ SIM_SignalIndicationEnum TSignalized::ListIndication(const SIM_PhaseIdsBlock& ph
 void TSignalized::ShowLanesTheirLamps(const TLink& link) const {
     const std::vector<LaneLight>& lanes = mLaneLights[link.mLinkApproachId];
     for (TVehicle* vehicle = link.FirstSortedVeh(); vehicle; vehicle = vehicle->mNextVeh) {
-        if (!link.HasLane(vehicle->mCurLaneId)) continue;
-        const LaneLight& light = lanes[static_cast<std::size_t>(vehicle->mCurLaneId)];
+        if (!link.HasLane(vehicle->mLaneId)) continue;
+        const LaneLight& light = lanes[static_cast<std::size_t>(vehicle->mLaneId)];
         if (light.lamp) vehicle->mCurLaneDirIndStatus = *light.lamp;
     }
 }

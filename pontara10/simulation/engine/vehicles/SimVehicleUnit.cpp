@@ -16,9 +16,9 @@ TLink* TVehicle::FindLink(int node, int approach) const {
 }
 
 void TVehicle::TakeNodePath(int nodePath, const TLink& link) {
-    const bool exists = link.HasLane(mCurLaneId) && nodePath >= 0 &&
-                        nodePath < link.Lane(mCurLaneId).mLaneEntryCurvesNumber;
-    mCurNodePath = exists ? link.Lane(mCurLaneId).mLaneEntryNodePaths[nodePath].get() : nullptr;
+    const bool exists = link.HasLane(mLaneId) && nodePath >= 0 &&
+                        nodePath < link.Lane(mLaneId).mLaneEntryCurvesNumber;
+    mCurNodePath = exists ? link.Lane(mLaneId).mLaneEntryNodePaths[nodePath].get() : nullptr;
     mVehNodePathId = mCurNodePath ? nodePath : -1;
     mPathSource = mCurNodePath
                       ? FindLink(mCurNodePath->mPathNodeId, mCurNodePath->mSourceApproachId)
@@ -32,10 +32,11 @@ void TVehicle::TakeNodePath(int nodePath, const TLink& link) {
 void TVehicle::create(TLink& link, int a_lane, Speed a_speed, Distance dist,
                       DirectionEnum direction, eFleet fl) {
     mVehCreateTime = sim.gSimTerrain.NetworkTime();
-    mCurNodeId = mNewNodeId = mLastNodeId = link.mLinkNodeId;
-    mCurLinkId = mNewLinkId = mLastLinkId = link.mLinkApproachId;
-    mCurLaneId = mNewLaneId = a_lane;
+    mNodeId = Narrow<int16_t>(mLastNodeId = link.mLinkNodeId);
+    mLinkId = Narrow<int8_t>(mLastLinkId = link.mLinkApproachId);
+    mLaneId = Narrow<int16_t>(a_lane);
     mVehLinkDistance = dist.value;
+    mNew = *this;
 
     const TVehicleTypes::Drawn drawn = types.RandomDriverAndVehType(fl, sim.random);
     mDriverType = drawn.driver;
@@ -57,13 +58,9 @@ void TVehicle::create(TLink& link, int a_lane, Speed a_speed, Distance dist,
 }
 
 void TVehicle::computeInternals() {
-    mNewLaneId = mCurLaneId;
-    mNewLinkId = mCurLinkId;
-    mNewNodeId = mCurNodeId;
-    mNewLinkDistance = mVehLinkDistance;
-    mNewVehSpeed = mVehSpeed;
+    mNew = *this;
     mRouteNeighborVehs = {};
-    if (mCurNodeId == 0) return;
+    if (mNodeId == 0) return;
     for (int step = 1; step <= kRouteSteps; ++step) {
         SetRouteLink(step);
         DirectionEnum& direction = mVehRouteDirections[step];
@@ -86,7 +83,7 @@ int TVehicle::NewOptionalLaneChangeTimer() const {
 }
 
 void TVehicle::AddToLink() {
-    if (TLink* link = FindLink(mCurNodeId, mCurLinkId)) link->AddVehicleToLInk(mCurLaneId, *this);
+    if (TLink* link = FindLink(mNodeId, mLinkId)) link->AddVehicleToLInk(mLaneId, *this);
 }
 
 // ---- entering a lane ----
@@ -101,13 +98,14 @@ bool TVehicle::LaneReachableAtDist(int lane, bool useThird, double dist) const {
 bool TVehicle::TryToEnter(bool traffic) {
     constexpr int patience =
         40; // ticks, after which any lane will do from which the route can still be followed
-    KeepStateAsNew();
+    mNew = *this;
+    mNewVehFlags = mVehFlags;
     const int now = sim.gSimTerrain.NetworkTime();
     if (now < mGreenReact || mGreenReact == 0) mGreenReact = now;
     const bool relaxed = traffic || now - mGreenReact > patience;
     const TLink& link = Link();
     const double reach =
-        mCurLaneId == kWaitingTopLane ? link.mInputLinkLength : link.mInputLinkLength / 2;
+        mLaneId == kWaitingTopLane ? link.mInputLinkLength : link.mInputLinkLength / 2;
 
     int first = -1, last = -1;
     for (int lane = 0; lane < link.mLinkLanesNumberAtExit; ++lane)
@@ -122,8 +120,8 @@ bool TVehicle::TryToEnter(bool traffic) {
     for (int lane = std::max(first, 0); lane <= last; ++lane) {
         const int bonus = lane == preferred ? inPreferred : elsewhere;
         if (LaneReachableAtDist(lane, relaxed, reach) && TryEntryLane(lane, bonus)) {
-            mNewVehSpeed = mVehSpeed;
-            mNewLaneId = lane;
+            mNew.mVehSpeed = mVehSpeed;
+            mNew.mLaneId = lane;
             return true;
         }
     }
@@ -138,7 +136,7 @@ bool TVehicle::IsAwaitedBeside(int lane) const {
     for (const TVehicle* other = Link().FirstSortedVeh();
          other && other->mVehLinkDistance < reach + types.MAX_VEH_LENGTH10; other = other->mNextVeh)
         if (other->mVehSpeed < motion.STOP_SPEED && other->mVehFlags.Has(VF_LC_MAND) &&
-            other->mCurLaneId + WishedSide(other->mVehFlags) == lane &&
+            other->mLaneId + WishedSide(other->mVehFlags) == lane &&
             other->mVehLinkDistance > mVehLinkDistance && other->Rear() < reach)
             return true;
     return false;
@@ -174,11 +172,11 @@ bool TVehicle::TryEntryLane(int lane, int headwayBonus) {
 // ---- passing a node ----
 
 void TVehicle::RememberLinkLeft() {
-    mLastNodeId = mCurNodeId;
-    mLastLinkId = mLastApproachId = mCurLinkId;
+    mLastNodeId = mNodeId;
+    mLastLinkId = mLastApproachId = mLinkId;
     mLastDir = mVehRouteDirections[1];
-    mLastLaneId = mCurLaneId;
-    const TLane& lane = Link().Lane(mCurLaneId);
+    mLastLaneId = mLaneId;
+    const TLane& lane = Link().Lane(mLaneId);
     mLastMinDestLaneId = IsTurn(mLastDir) ? lane.mMinDestLaneId[mLastDir] : -1;
     mLastMaxDestLaneId = IsTurn(mLastDir) ? lane.mMaxDestLaneId[mLastDir] : -1;
 }
@@ -206,51 +204,47 @@ sVehFlags FlagsBeyondNode(sVehFlags before, bool roundIsland) {
 void TVehicle::EnterNodePath() {
     const RoutePosition next = GetRouteLinkPosition(2, Moment::EndOfTick);
     if (!next.curve) {
-        mNewNodeId = 0;
+        mNew.mNodeId = 0;
         return;
     }
     mPrevLink = &Link();
     mDistToZero = next.curve->mSourceLaneEntryToDestLaneEntry -
-                  Link().DistanceToPathCurveEntry(mCurLaneId, false, 0);
+                  Link().DistanceToPathCurveEntry(mLaneId, false, 0);
     mOrigTurnSpeed = mVehRouteTurnSpeed[1];
     mNewVehFlags = FlagsBeyondNode(mNewVehFlags, InDirectionToRTI(1));
     mNewVehFlags -= VF_WAITS_FOR_STREET;
-    mNewNodeId = next.link->mLinkNodeId;
-    mNewLinkId = next.link->mLinkApproachId;
-    mNewLaneId = next.lane;
-    mNewNodePathId = next.nodePath;
-    mNewLinkDistance = next.dist;
-    mNewLaneOffset = mLaneChangeTime10 = 0;
+    mNew.mNodeId = next.link->mLinkNodeId;
+    mNew.mLinkId = next.link->mLinkApproachId;
+    mNew.mLaneId = next.lane;
+    mNew.mVehNodePathId = next.nodePath;
+    mNew.mVehLinkDistance = next.dist;
+    mNew.mVehLaneOffset = mLaneChangeTime10 = 0;
 }
 
 // ---- the end of the tick ----
 
 void TVehicle::MoveToNewPos() {
-    if (mCurNodeId == 0) return;
-    const bool waiting = mCurLaneId < 0;
-    const bool nodeChanged = mCurNodeId != mNewNodeId;
-    const bool laneChanged = !nodeChanged && mCurLaneId != mNewLaneId;
+    if (mNodeId == 0) return;
+    const bool waiting = mLaneId < 0;
+    const bool nodeChanged = mNodeId != mNew.mNodeId;
+    const bool laneChanged = !nodeChanged && mLaneId != mNew.mLaneId;
     const bool entering = waiting && laneChanged;
     TLink& link = Link();
 
-    if (nodeChanged || entering) link.RemoveVehicle(mCurLaneId, *this);
-    if (mNewVehSpeed >= motion.GO_SPEED) mNewVehFlags -= VF_LN_QUEUE;
+    if (nodeChanged || entering) link.RemoveVehicle(mLaneId, *this);
+    if (mNew.mVehSpeed >= motion.GO_SPEED) mNewVehFlags -= VF_LN_QUEUE;
     if (sim.gSimTerrain.bRecording)
         AddTickStatistics(sim.gSimTerrain.mCurSimulationInterval, nodeChanged, entering, waiting);
-    if (mNewVehSpeed <= motion.STOP_SPEED) mStopped = true;
-    if (mNewVehSpeed >= motion.GO_SPEED) mStopped = false;
-    if (mNewLaneId < 0) return;
+    if (mNew.mVehSpeed <= motion.STOP_SPEED) mStopped = true;
+    if (mNew.mVehSpeed >= motion.GO_SPEED) mStopped = false;
+    if (mNew.mLaneId < 0) return;
 
     if (nodeChanged) RememberLinkLeft();
-    if (nodeChanged || entering || mNewVehSpeed >= motion.GO_SPEED) mGreenReact = mAtLineSince = 0;
-    mCurNodeId = mNewNodeId;
-    mCurLinkId = mNewLinkId;
-    mCurLaneId = mNewLaneId;
-    mVehSpeed = mNewVehSpeed;
-    mVehLinkDistance = mNewLinkDistance;
-    mVehLaneOffset = mNewLaneOffset;
+    if (nodeChanged || entering || mNew.mVehSpeed >= motion.GO_SPEED)
+        mGreenReact = mAtLineSince = 0;
+    VehicleState::operator=(mNew);
     mVehFlags = mNewVehFlags;
-    if (mCurNodeId == 0) return;
+    if (mNodeId == 0) return;
 
     if (nodeChanged) {
         std::shift_left(mVehRouteLinks.begin(), mVehRouteLinks.end(), 1);
@@ -258,14 +252,14 @@ void TVehicle::MoveToNewPos() {
         SetRouteLink(kRouteSteps);
         DiceRouteDirection(kRouteSteps);
         SetRouteSpeeds();
-        TakeNodePath(mNewNodePathId, Link());
+        TakeNodePath(mNew.mVehNodePathId, Link());
     } else if (laneChanged) {
-        TakeNodePath(mNewNodePathId = -1, link);
+        TakeNodePath(mNew.mVehNodePathId = -1, link);
         link.mLampsAreSeen = false;
     }
 
     if (nodeChanged || entering)
-        Link().AddVehicleToLInk(mCurLaneId, *this);
+        Link().AddVehicleToLInk(mLaneId, *this);
     else if ((mNextVeh && mNextVeh->mVehLinkDistance < mVehLinkDistance) ||
              (mPrevVeh && mPrevVeh->mVehLinkDistance > mVehLinkDistance))
         link.Resort(*this);
@@ -274,27 +268,27 @@ void TVehicle::MoveToNewPos() {
 
 void TVehicle::AddTickStatistics(int interval, bool left, bool entering, bool waiting) {
     TLink& link = Link();
-    const double advance = mNewLinkDistance - mVehLinkDistance;
-    const double moved = advance >= 0 ? advance : (mVehSpeed + mNewVehSpeed) / 20;
+    const double advance = mNew.mVehLinkDistance - mVehLinkDistance;
+    const double moved = advance >= 0 ? advance : (mVehSpeed + mNew.mVehSpeed) / 20;
     TVehStatInfo tick{.tickVehCurSpeed = waiting ? 0 : mVehSpeed,
                       .tickVehMaxSpeed = mMaxVehSpeed,
                       .tickMovedDistance = waiting ? 0 : moved,
-                      .tickVehAccel = waiting ? 0 : mNewVehSpeed - mVehSpeed,
+                      .tickVehAccel = waiting ? 0 : mNew.mVehSpeed - mVehSpeed,
                       .tickVehType = mVehicleType,
                       .tickWaitToEnter = waiting,
                       .tickExitLink = left,
                       .tickJustEntered = entering,
-                      .tickExitNet = left && mNewNodeId == 0,
-                      .tickAddStop = mNewVehSpeed < motion.STOP_SPEED && !mStopped};
+                      .tickExitNet = left && mNew.mNodeId == 0,
+                      .tickAddStop = mNew.mVehSpeed < motion.STOP_SPEED && !mStopped};
     link.AddLinkVehicleStat(interval, tick,
                             {.direction = RouteDirection(1),
                              .lastLinkId = mLastLinkId,
-                             .lane = entering ? mNewLaneId : mCurLaneId});
+                             .lane = entering ? mNew.mLaneId : mLaneId});
     if (mVehSpeed < motion.STOP_SPEED && !waiting && mNewVehFlags.Has(VF_LN_QUEUE))
         link.AddLaneQueue(interval, HeadedLane(),
                           {.frontToLinkEnd = link.mInputLinkLength - mVehLinkDistance,
                            .vehicleLength = double(mVehLength)});
-    if (left && mNewNodeId > 0) CountOnNextLink(interval);
+    if (left && mNew.mNodeId > 0) CountOnNextLink(interval);
 }
 
 void TVehicle::CountOnNextLink(int interval) const {
@@ -302,7 +296,7 @@ void TVehicle::CountOnNextLink(int interval) const {
     const int side = std::clamp(RouteDirection(1), LN_LEFT_TURN, LN_RIGHT_TURN);
     for (const auto* statistics : {&next.mDirectionsStatInfo[RouteDirection(2)],
                                    &next.mChangeDirectionsStatInfo[side][RouteDirection(2)],
-                                   &next.mLanesStatInfo[mNewLaneId]})
+                                   &next.mLanesStatInfo[mNew.mLaneId]})
         (*statistics)->IncrementVehicleNumber(interval, false);
 }
 

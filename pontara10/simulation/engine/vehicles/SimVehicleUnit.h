@@ -90,6 +90,18 @@ struct TVehStat {
     ByRouteStep<DirectionEnum> turns_array{};
 };
 
+// Where a vehicle is, and how fast. In few bytes: what others read of it in every tick lies
+// together.
+struct VehicleState {
+    double mVehLinkDistance = 0; // of its front
+    double mVehSpeed = 0;
+    double mVehLaneOffset = 0; // 0 to 1 lanes to the right of mLaneId, while it changes
+    int16_t mNodeId = 0;       // 0: not in the network yet, or no more
+    int16_t mLaneId = kWaitingTopLane;
+    int8_t mLinkId = 0;
+    int8_t mVehNodePathId = -1;
+};
+
 // A vehicle with its driver. Lengths are tenths of a foot or centimetres, speeds those a second,
 // accelerations the speed gained in a tick of 0.1 s. Lane 0 is the leftmost.
 //
@@ -97,10 +109,10 @@ struct TVehStat {
 //     0 ----------------------- stop bar ~~~ node path ~~~ 0 -----------------------
 //        mVehLinkDistance >= 0               < 0: it is on the next link already
 //
-// A tick has two phases. Every vehicle computes its `mNew...` fields from what the others were at
-// the start (Simulate); then all take them over (MoveToNewPos). Nobody enters a node without its
+// A tick has two phases. Every vehicle computes its new state from what the others were at the
+// start (Simulate); then all take theirs over (MoveToNewPos). Nobody enters a node without its
 // approval, for which vehicles line up in UpdateGapTimes.
-class alignas(64) TVehicle {
+class alignas(64) TVehicle : public VehicleState {
 public:
     TVehicle(SimContext& context,
              int id); // a blank one: `create` starts it, or playback fills it from records
@@ -111,8 +123,8 @@ public:
     // Arrives at a link, to wait at its top or mid-block; LN_NONE has the first turn diced.
     void create(TLink& link, int a_lane, Speed a_speed, Distance dist, DirectionEnum direction,
                 eFleet fl);
-    bool JustEntered() const { return mPrevNodeId == 0 || mPrevLaneId < 0; }
-    bool IsOnLane() const { return mCurNodeId != 0 && mCurLaneId >= 0; }
+    bool JustEntered() const { return mPrev.mNodeId == 0 || mPrev.mLaneId < 0; }
+    bool IsOnLane() const { return mNodeId != 0 && mLaneId >= 0; }
     void AddToLink();
     bool TryToEnter(bool traffic); // `traffic`: others wait behind it
     void computeInternals();       // what a history doesn't keep, so that it can drive on
@@ -137,8 +149,8 @@ public:
         return GetRouteLinkPosition(veh_route_step).curve;
     }
     int GetDownCurveDist() const; // the length of the path through the next node
-    double Lateral() const { return mCurLaneId + mVehLaneOffset; }
-    int HeadedLane() const { return mLaneChangeTime10 > 0 ? mCurLaneId + 1 : mCurLaneId; }
+    double Lateral() const { return mLaneId + mVehLaneOffset; }
+    int HeadedLane() const { return mLaneChangeTime10 > 0 ? mLaneId + 1 : mLaneId; }
     double Rear() const { return mVehLinkDistance - mVehLength; }
 
     // ---- The node path by which it entered its lane; it keeps that until it changes lanes ----
@@ -240,29 +252,22 @@ public:
     bool PtOnVehicle(int interplt, const PointInfo& pt) const;
     TVehStat GetVehStat() const;
 
-    // What others read of it in every tick comes first.
+    // What others read of it in every tick comes first, behind its present state.
+    uint16_t mVehicleId = 0;
     TVehicle *mNextVeh = nullptr, *mPrevVeh = nullptr; // in its link's list: downstream, upstream
-    double mVehLinkDistance = 0;                       // of its front
-    double mVehSpeed = 0;
-    double mVehLaneOffset = 0; // 0 to 1 lanes to the right of mCurLaneId, while it changes
-    int32_t mCurLaneId = kWaitingTopLane;
     int32_t mVehLength = 0;
     sVehFlags mVehFlags;
-    uint16_t mVehicleId = 0;
     const TNodePathCurve* mIslandPath = nullptr; // its node path, if that goes round an island
-    double mLaneChangeTime10 = 0;           // ticks done; above 0 to the right, below 0 to the left
-    int32_t mCurNodeId = 0, mCurLinkId = 0; // node 0: it has left the network
-    int32_t mVehNodePathId = -1;
+    double mLaneChangeTime10 = 0;      // ticks done; above 0 to the right, below 0 to the left
     int32_t mDestLanesChoiceIndex = 0; // on the next link, from the leftmost lane that it may reach
     int32_t mDriverType = 0, mVehicleType = 0;
     int32_t mHWFactor = 100;          // percent of the driver's headways
     int32_t mCurLaneDirIndStatus = 0; // which lamp of its lane's signal head decides
 
-    int32_t mNewNodeId = 0, mNewLinkId = 0, mNewLaneId = 0, mNewNodePathId = -1;
+    VehicleState mNew; // at the end of the tick
     sVehFlags mNewVehFlags;
     int32_t mOptionalLaneChangeTimer = 0; // ticks until it may change lanes to pass
-    double mNewLinkDistance = 0, mNewLaneOffset = 0, mNewVehSpeed = 0;
-    double mMaxVehSpeed = 0; // had nothing held it up; only while recording
+    double mMaxVehSpeed = 0;              // had nothing held it up; only while recording
     bool mStopped = false, mOLC_Requested = false;
     bool mWait_RT_Stopbar = false, mHas_Made_RT_Stop = false,
          mRTI_Approve_No_Conflict = false; // at an island's stop line
@@ -311,10 +316,8 @@ public:
     int32_t mSneakWaitRedTimeCounter = 0;
     int32_t mPayment = 1;
 
-    // At the start of the slice; node 0: it was not there yet
-    int32_t mPrevNodeId = 0, mPrevLinkId = 0, mPrevLaneId = 0, mPrevCurveId = -1;
+    VehicleState mPrev; // at the start of the slice
     DirectionEnum mPrevRouteDirection = LN_NONE;
-    double mPrevDistance10 = 0, mPrevLaneOffset = 0, mPrevVehSpeed = 0;
 
 private:
     // Algorithms of its own, each in its file
@@ -339,7 +342,6 @@ private:
     void SetRouteLink(int step);
     void DiceRouteDirection(int step);
     void SetRouteSpeeds();
-    inline void KeepStateAsNew();
     bool LaneReachableAtDist(int lane, bool useThird, double dist) const;
     bool IsAwaitedBeside(int lane) const;
     bool TryEntryLane(int lane, int headwayBonus);
@@ -418,24 +420,14 @@ private:
     double DistanceToStopLine() const;
 };
 
-inline void TVehicle::KeepStateAsNew() {
-    mNewNodeId = mCurNodeId;
-    mNewLinkId = mCurLinkId;
-    mNewLaneId = mCurLaneId;
-    mNewLaneOffset = mVehLaneOffset;
-    mNewLinkDistance = mVehLinkDistance;
-    mNewVehSpeed = mVehSpeed;
-    mNewVehFlags = mVehFlags;
-}
-
 inline RoutePosition TVehicle::GetRouteLinkPosition(int route_step, Moment moment,
                                                     int d_lane) const {
-    const double dist = moment == Moment::Now ? mVehLinkDistance : mNewLinkDistance;
+    const double dist = moment == Moment::Now ? mVehLinkDistance : mNew.mVehLinkDistance;
     if (route_step != 1) return TraceRoute(route_step, dist, d_lane);
     return {.link = mVehRouteLinks[1],
             .curve = mCurNodePath,
             .dist = dist,
-            .lane = mCurLaneId,
+            .lane = mLaneId,
             .nodePath = mVehNodePathId};
 }
 

@@ -91,8 +91,8 @@ bool TVehicle::SetVehAsNeighbor(SIM_NeighborVehArray& neighbor_vehs, const Subje
     double aside = Lateral() - (subject.lane + subject.lane_offset);
     if (!subject.use_detail && (aside == 0 || std::abs(aside) == 1))
         aside = countsAsInLane;
-    else if (subject.veh_behind && IsTurn(mVehRouteDirections[1]) && Link().HasLane(mCurLaneId) &&
-             Link().Lane(mCurLaneId).mMinDestLaneId[mVehRouteDirections[1]] >= subject.lane)
+    else if (subject.veh_behind && IsTurn(mVehRouteDirections[1]) && Link().HasLane(mLaneId) &&
+             Link().Lane(mLaneId).mMinDestLaneId[mVehRouteDirections[1]] >= subject.lane)
         aside = countsAsInLane;
 
     if (std::abs(aside) >= 1) return false;
@@ -146,7 +146,7 @@ void TVehicle::FindLeaders(int step, const RoutePosition& at, bool toIsland, boo
                                                       .pathId = at.nodePath});
     for (TVehicle* other = at.link->FirstSortedVeh(); other && !leaders[kSameLaneNeighbour];
          other = other->mNextVeh)
-        if (other != this && other->mCurLaneId == at.lane && other->IsOnIsland())
+        if (other != this && other->mLaneId == at.lane && other->IsOnIsland())
             leaders[kSameLaneNeighbour] = other;
 }
 
@@ -156,7 +156,7 @@ void TVehicle::UpdateGapTimes(int route_step) {
     if (!IsOnLane()) return;
     bool islandIsFree = InDirectionToRTI(1);
     if (islandIsFree) {
-        FindSideNeighbours(mRouteNeighborVehs[1], mCurLaneId, true);
+        FindSideNeighbours(mRouteNeighborVehs[1], mLaneId, true);
         islandIsFree = !mRouteNeighborVehs[1][kSameLaneNeighbour] && GetUpCurve(2);
     }
     if (route_step == 1 && OnRTIPathLane() && !islandIsFree && !RouteStepIsApproved(0))

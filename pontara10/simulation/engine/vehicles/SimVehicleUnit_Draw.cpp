@@ -81,17 +81,18 @@ TVehicle::VehLine TVehicle::GetVehLine(int interplt) const {
     const auto between = [interplt](double from, double to) {
         return (to - from) * interplt / 100 + from;
     };
-    if (interplt < 100 && mCurNodeId != mPrevNodeId && mCurNodePath) {
+    if (interplt < 100 && mNodeId != mPrev.mNodeId && mCurNodePath) {
         const int linkToLink = mCurNodePath->mSourceLaneEntryToDestLaneEntry;
         place.position =
-            Round(between(mPrevDistance10, linkToLink + mVehLinkDistance)) - linkToLink;
+            Round(between(mPrev.mVehLinkDistance, linkToLink + mVehLinkDistance)) - linkToLink;
     } else if (interplt < 100) {
-        const bool sameLink = mCurNodeId == mPrevNodeId;
-        const double reached =
-            sameLink ? mVehLinkDistance : mPrevDistance10 + (mVehSpeed + mPrevVehSpeed) / 4;
-        place = {sameLink ? &Link() : FindLink(mPrevNodeId, mPrevLinkId),
-                 Round(between(mPrevDistance10, reached)), mPrevLaneId + mPrevLaneOffset,
-                 mPrevCurveId};
+        const bool sameLink = mNodeId == mPrev.mNodeId;
+        const double reached = sameLink
+                                   ? mVehLinkDistance
+                                   : mPrev.mVehLinkDistance + (mVehSpeed + mPrev.mVehSpeed) / 4;
+        place = {sameLink ? &Link() : FindLink(mPrev.mNodeId, mPrev.mLinkId),
+                 Round(between(mPrev.mVehLinkDistance, reached)),
+                 mPrev.mLaneId + mPrev.mVehLaneOffset, mPrev.mVehNodePathId};
         if (sameLink && place.lateral != Lateral())
             place = {place.link, place.position, between(place.lateral, Lateral()), -1};
         result.colourClass = mPrevRouteDirection;
@@ -191,39 +192,38 @@ bool TVehicle::PtOnVehicle(int interplt, const PointInfo& pt) const {
 // ---- information ----
 
 TVehicle::LanePair TVehicle::LanesFromTo() const {
-    if (mVehLaneOffset <= 0) return {mCurLaneId, mCurLaneId};
-    return mLaneChangeTime10 < 0 ? LanePair{mCurLaneId + 1, mCurLaneId}
-                                 : LanePair{mCurLaneId, mCurLaneId + 1};
+    if (mVehLaneOffset <= 0) return {mLaneId, mLaneId};
+    return mLaneChangeTime10 < 0 ? LanePair{mLaneId + 1, mLaneId} : LanePair{mLaneId, mLaneId + 1};
 }
 
 double TVehicle::DistanceToStopLine() const {
     const TLink& link = Link();
-    if (mCurLaneId < 0) return link.mInputLinkLength - mVehLinkDistance;
+    if (mLaneId < 0) return link.mInputLinkLength - mVehLinkDistance;
     const TLink* beyond = link.mBuiltOutgoingRTIsland
                               ? FindLink(link.road.mRTIDestNodeId, link.road.mRTIDestApproachId)
                               : nullptr;
     if (beyond && mVehRouteDirections[1] == link.app().FindRightestDirection())
-        return link.DistanceToPathCurveEntry(mCurLaneId, true, mVehLinkDistance) +
+        return link.DistanceToPathCurveEntry(mLaneId, true, mVehLinkDistance) +
                beyond->road.mRTICurveLength - std::abs(beyond->road.mRTINodePathExitToLaneEntry) +
                beyond->road.mRTIRTLaneStopFromLaneEntry;
     if (IsOnIsland()) return mIslandPath->mRTLaneStopFromLaneEntry - mVehLinkDistance;
-    return link.DistanceToPathCurveEntry(mCurLaneId, false, mVehLinkDistance);
+    return link.DistanceToPathCurveEntry(mLaneId, false, mVehLinkDistance);
 }
 
 TVehStat TVehicle::GetVehStat() const {
     const LanePair lanes = LanesFromTo();
     return {.bApproved = {RouteStepIsApproved(0), RouteStepIsApproved(1), RouteStepIsApproved(2),
                           RouteStepIsApproved(3)},
-            .dist = mCurNodeId != 0 ? double(Round(DistanceToStopLine() / 10)) : 0,
+            .dist = mNodeId != 0 ? double(Round(DistanceToStopLine() / 10)) : 0,
             .driverType = mDriverType + 1,
             .vehType = mVehicleType,
             .payment = mPayment,
             .lane = lanes.from,
             .mDestLane = lanes.to,
-            .node = mCurNodeId,
-            .upNode = mCurNodeId != 0 ? Link().app().mAppSourceNodeId : 0,
+            .node = mNodeId,
+            .upNode = mNodeId != 0 ? Link().app().mAppSourceNodeId : 0,
             .mVehSpeed = mVehSpeed,
-            .mVehAccel = mPrevNodeId != 0 ? (mVehSpeed - mPrevVehSpeed) / kTicksPerSlice : 0,
+            .mVehAccel = mPrev.mNodeId != 0 ? (mVehSpeed - mPrev.mVehSpeed) / kTicksPerSlice : 0,
             .mVehFlags = mVehFlags,
             .turns_array = mVehRouteDirections};
 }

@@ -38,8 +38,8 @@ const TVehicle* NeighbourYield::FindNearest(const TLink& link, int lane, sVehFla
                 more = true;
             }
             if (nearest && other->mVehLinkDistance > nearest->mVehLinkDistance) return nearest;
-            const bool matches = mask.Empty() || (other->mCurLaneId == lane &&
-                                                  mask.Without(other->mVehFlags).Empty());
+            const bool matches =
+                mask.Empty() || (other->mLaneId == lane && mask.Without(other->mVehFlags).Empty());
             if (matches && test(*other)) nearest = other;
         }
     }
@@ -90,8 +90,8 @@ const TVehicle* NeighbourYield::YieldToLaneVehicles(int lane, sVehFlags mask, bo
         });
     if (!other) return nullptr;
     const bool wantsOwnLane =
-        (other->mCurLaneId == v.mCurLaneId + 1 && other->mVehFlags.Has(VF_MERGE_LEFT)) ||
-        (other->mCurLaneId == v.mCurLaneId - 1 && other->mVehFlags.Has(VF_MERGE_RIGHT));
+        (other->mLaneId == v.mLaneId + 1 && other->mVehFlags.Has(VF_MERGE_LEFT)) ||
+        (other->mLaneId == v.mLaneId - 1 && other->mVehFlags.Has(VF_MERGE_RIGHT));
     // making way is driving on
     if (wantsOwnLane && other->mVehSpeed <= v.mVehSpeed && IsAlongside(*other, v.mVehLinkDistance))
         slowed = false;
@@ -128,7 +128,7 @@ double TVehicle::ClearDistanceAhead(int depth, double limit) const {
                              ? MandatoryLaneDecision(Nearest(linkLength - mVehLinkDistance))
                              : 0) {
         SIM_NeighborVehArray beside;
-        FindSideNeighbours(beside, mCurLaneId + side, InDirectionToRTI(1));
+        FindSideNeighbours(beside, mLaneId + side, InDirectionToRTI(1));
         std::ranges::for_each(beside, queueBehind);
     }
     return sinks && clear > linkLength / 2 ? clear : clear - ownRoom;
@@ -149,11 +149,11 @@ TVehicle* TVehicle::GetVehInFront(const FrontSearch& search) const {
     for (; other; other = other->mNextVeh) {
         if (other == this) continue;
         const bool centred = other->mVehLaneOffset == 0;
-        if (other->mCurLaneId == target && centred && source == target) return other;
-        if (other->mCurLaneId == target && centred &&
+        if (other->mLaneId == target && centred && source == target) return other;
+        if (other->mLaneId == target && centred &&
             (search.InDirectionRTI ? other->IsOnIsland() : std::abs(target - source) == 1))
             return other;
-        if (other->mCurLaneId == source && !centred && target < source) return other;
+        if (other->mLaneId == source && !centred && target < source) return other;
     }
     return nullptr;
 }
@@ -163,7 +163,7 @@ public:
     LaneGapSearch(const TVehicle& vehicle, int sourceLane, int targetLane)
         : v(vehicle), motion(vehicle.motion), link(vehicle.Link()),
           source(sourceLane < 0 ? targetLane : sourceLane), target(targetLane),
-          front(vehicle.mNewLinkDistance), toIsland(vehicle.InDirectionToRTI(1)) {}
+          front(vehicle.mNew.mVehLinkDistance), toIsland(vehicle.InDirectionToRTI(1)) {}
 
     LaneGaps::Side Leader() const {
         const bool inBay = toIsland && HasReachedTargetLane();
@@ -218,7 +218,7 @@ private:
     }
 
     LaneGaps::Side LeaderOnLink(TVehicle& leader) const {
-        const double gap = leader.Rear() - front, speed = v.mNewVehSpeed;
+        const double gap = leader.Rear() - front, speed = v.mNew.mVehSpeed;
         NeighbourYield yield(
             v, std::min(speed + v.types.GetMaxSpeedAccel(v.mVehicleType, v.mVehSpeed),
                         v.MaxSpeedToTarget(Speed{speed}, Distance{motion.STANDSTILL_GAP + gap})));
@@ -235,7 +235,7 @@ private:
         const double there = leader.mVehLinkDistance,
                      acrossNode = std::max(leader.mDistToZero, 0.0);
         const bool inNode = there < 0;
-        const double reach = front + v.mVehSpeed + v.mNewVehSpeed / 20;
+        const double reach = front + v.mVehSpeed + v.mNew.mVehSpeed / 20;
         const bool acceptable =
             toIsland ? next.curve->mSourceLaneEntryToDestLaneEntry + leader.Rear() -
                                motion.STANDSTILL_GAP >=
@@ -263,7 +263,7 @@ private:
             lane = std::clamp(target + (v.mNewVehFlags.Has(VF_MERGE_LEFT) ? 1 : -1), 0,
                               before->mLinkLanesNumberAtExit - 1);
         TVehicle* follower = before->LastSortedVeh();
-        while (follower && follower->mCurLaneId != lane) follower = follower->mPrevVeh;
+        while (follower && follower->mLaneId != lane) follower = follower->mPrevVeh;
         return follower;
     }
 
@@ -291,7 +291,7 @@ bool TakesLane(const TVehicle& vehicle, int lane) {
     // in this very tick
     const bool beginsToTheLeft = vehicle.mLaneChangeTime10 < 0 && vehicle.mVehLaneOffset == 0;
     return std::abs(vehicle.Lateral() - lane) < 1 ||
-           (beginsToTheLeft ? vehicle.mCurLaneId - 1 : vehicle.HeadedLane()) == lane;
+           (beginsToTheLeft ? vehicle.mLaneId - 1 : vehicle.HeadedLane()) == lane;
 }
 
 // With the vehicle in that lane, it or one behind it would run into the one ahead, should both
@@ -313,7 +313,7 @@ bool SomebodyCouldNotStop(const TVehicle& v, int lane, const MotionConstants& mo
     };
     for (const TVehicle* entering :
          {link.mWaitingMidVehicles.FirstSortedVeh(), link.mWaitingTopVehicles.FirstSortedVeh()})
-        if (entering && entering != &v && entering->mNewLaneId == lane && meets(*entering))
+        if (entering && entering != &v && entering->mNew.mLaneId == lane && meets(*entering))
             return true;
     for (const TVehicle* other = link.FirstSortedVeh(); other; other = other->mNextVeh) {
         if (other == &v || !TakesLane(*other, lane)) continue;
@@ -342,10 +342,10 @@ bool SomebodyCouldNotStop(const TVehicle& v, int lane, const MotionConstants& mo
 } // namespace
 
 bool TVehicle::CanEnterLink(int lane, double max_deceleration, Entering entering) {
-    const LaneGaps gaps = CheckLaneGaps(*this, mCurLaneId, lane, entering == Entering::OnIsland);
+    const LaneGaps gaps = CheckLaneGaps(*this, mLaneId, lane, entering == Entering::OnIsland);
     if (!gaps.Possible()) return false;
     if (gaps.leader.vehicle && entering != Entering::AddingTraffic &&
-        mNewVehSpeed - MaxSpeedToTarget(Speed{mNewVehSpeed}, Distance{gaps.leader.gap}) >
+        mNew.mVehSpeed - MaxSpeedToTarget(Speed{mNew.mVehSpeed}, Distance{gaps.leader.gap}) >
             motion.NORMAL_DECEL)
         return false;
     // The law of following never asks for more than the hardest braking, so it can't tell when even

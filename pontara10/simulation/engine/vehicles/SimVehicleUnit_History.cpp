@@ -8,30 +8,23 @@
 namespace quillon {
 
 void TVehicle::SaveCurVehPositionToPrevious() {
-    mPrevNodeId = mCurNodeId;
-    mPrevLinkId = mCurLinkId;
-    mPrevLaneId = mCurLaneId;
-    mPrevCurveId = mVehNodePathId;
-    mPrevDistance10 = mVehLinkDistance;
+    mPrev = *this;
     mPrevRouteDirection = mVehRouteDirections[1];
-    mPrevLaneOffset = mVehLaneOffset;
-    mPrevVehSpeed = mVehSpeed;
     mRouteNeighborVehs[1] = {}; // others may ask for its leaders before it has looked again, and
                                 // one may be gone by then
 }
 
 void TVehicle::WriteVehHistoryRecord(TTrafHistoryManager& hist) const {
-    if ((mPrevNodeId == 0) != (mCurNodeId == 0))
-        hist.AddRecord(
-            SIM_VehIdRecord{.tag = mCurNodeId == 0 ? SIM_VEH_REMOVE_RECORD : SIM_VEH_START_RECORD,
-                            .id = mVehicleId});
-    if (mCurNodeId == 0) return;
+    if ((mPrev.mNodeId == 0) != (mNodeId == 0))
+        hist.AddRecord(SIM_VehIdRecord{
+            .tag = mNodeId == 0 ? SIM_VEH_REMOVE_RECORD : SIM_VEH_START_RECORD, .id = mVehicleId});
+    if (mNodeId == 0) return;
 
     SIM_VehLinkRecord link{.id = mVehicleId,
                            .createTime = mVehCreateTime,
                            .typeCode = Narrow<int16_t>(mVehicleType * 10 + mDriverType),
-                           .node = Narrow<int16_t>(mCurNodeId),
-                           .link = Narrow<uint8_t>(mCurLinkId),
+                           .node = mNodeId,
+                           .link = Narrow<uint8_t>(mLinkId),
                            .lastLink = Narrow<uint8_t>(mLastLinkId),
                            .payment = Narrow<uint8_t>(mPayment)};
     std::ranges::copy(mVehRouteDirections, link.directions);
@@ -42,7 +35,7 @@ void TVehicle::WriteVehHistoryRecord(TTrafHistoryManager& hist) const {
                               .lanePosition = Lateral(),
                               .speed = mVehSpeed,
                               .destLanesChoice = Narrow<uint8_t>(mDestLanesChoiceIndex),
-                              .nodePath = Narrow<int8_t>(mVehNodePathId),
+                              .nodePath = mVehNodePathId,
                               .greenReact = mGreenReact,
                               .sneakWaitRedTime = Narrow<int8_t>(mSneakWaitRedTimeCounter),
                               .laneChangeTime = mLaneChangeTime10,
@@ -69,8 +62,8 @@ bool TVehicle::TakeLinkRecord(const SIM_VehLinkRecord& record) {
 
     mVehRouteLinks = {};
     mVehRouteLinks[1] = link;
-    mCurNodeId = record.node;
-    mCurLinkId = record.link;
+    mNodeId = record.node;
+    mLinkId = record.link;
     mLastLinkId = record.lastLink;
     mLastNodeId = link->app().mAppSourceNodeId;
     mVehCreateTime = record.createTime;
@@ -81,7 +74,7 @@ bool TVehicle::TakeLinkRecord(const SIM_VehLinkRecord& record) {
     mVehicleType = record.typeCode / 10;
     mPayment = record.payment;
     mVehLength = types.GetVehLength(mVehicleType);
-    mCurLaneId = kWaitingTopLane; // until its position follows
+    mLaneId = kWaitingTopLane; // until its position follows
     mVehLaneOffset = mLaneChangeTime10 = 0;
     TakeNodePath(-1, *link);
     return true;
@@ -90,7 +83,7 @@ bool TVehicle::TakeLinkRecord(const SIM_VehLinkRecord& record) {
 bool TVehicle::TakePositionRecord(const SIM_VehPositionRecord& record) {
     constexpr double fastest = 16000; // twice this still fits the 3D record
     const double lateral = record.lanePosition, changing = record.laneChangeTime;
-    if (mCurNodeId == 0 || !(std::abs(record.distance) <= kFarthest) ||
+    if (mNodeId == 0 || !(std::abs(record.distance) <= kFarthest) ||
         !(std::abs(record.speed) <= fastest))
         return false;
     const TLink& link = Link();
@@ -103,7 +96,7 @@ bool TVehicle::TakePositionRecord(const SIM_VehPositionRecord& record) {
 
     mVehLinkDistance = record.distance;
     mVehSpeed = mMaxVehSpeed = record.speed;
-    mCurLaneId = mLastLaneId = lane;
+    mLaneId = mLastLaneId = lane;
     mVehLaneOffset = lateral - lane;
     mLaneChangeTime10 = changing;
     mDestLanesChoiceIndex = record.destLanesChoice;
@@ -130,11 +123,11 @@ bool TVehicle::GetVehicle3DRecord(TVehicle3D& record) const {
               .vehType = Narrow<uint8_t>(mVehicleType + 1),
               .driverType = Narrow<uint8_t>(mDriverType + 1),
               .payment = Narrow<uint8_t>(mPayment),
-              .node = Narrow<int16_t>(mCurNodeId),
+              .node = mNodeId,
               .upNode = Narrow<int16_t>(Link().app().mAppSourceNodeId),
               .speed3d = Narrow<int16_t>(Round(mVehSpeed)),
-              .accel10 =
-                  Narrow<int16_t>(mPrevNodeId != 0 ? Round((mVehSpeed - mPrevVehSpeed) * 2) : 0),
+              .accel10 = Narrow<int16_t>(
+                  mPrev.mNodeId != 0 ? Round((mVehSpeed - mPrev.mVehSpeed) * 2) : 0),
               .width = Narrow<int16_t>(types.GetVehWidth(mVehicleType)),
               .length = Narrow<int16_t>(types.GetVehLength(mVehicleType)),
               .lane = Narrow<uint8_t>(lanes.from),
@@ -161,7 +154,7 @@ float TVehicle::GetUnitVehSpeed() const {
     return InFeetOrMetres(mVehSpeed);
 }
 float TVehicle::GetUnitVehAccel() const {
-    return InFeetOrMetres((mVehSpeed - mPrevVehSpeed) * 2);
+    return InFeetOrMetres((mVehSpeed - mPrev.mVehSpeed) * 2);
 }
 
 } // namespace quillon

@@ -24,11 +24,11 @@ void SlowDown(double& speed, double by) {
 } // namespace
 
 int TVehicle::MandatoryLaneDecision(int remaining) const {
-    const auto at = [this](int side) { return mRouteChangeLaneDistances.At(1, mCurLaneId + side); };
+    const auto at = [this](int side) { return mRouteChangeLaneDistances.At(1, mLaneId + side); };
     const LaneChangeDistances own = at(0);
     if (remaining >= own.second) return 0;
     const LaneChangeDistances left = at(-1), right = at(1);
-    const bool hasLeft = mCurLaneId > 0, hasRight = Link().HasLane(mCurLaneId + 1);
+    const bool hasLeft = mLaneId > 0, hasRight = Link().HasLane(mLaneId + 1);
     if (own.third == 0) {
         if (hasLeft && left.third == 0 && left.second < own.second)
             return hasRight && right.second < left.second ? 1 : -1;
@@ -43,7 +43,7 @@ class LaneChange {
 public:
     explicit LaneChange(TVehicle& vehicle)
         : v(vehicle), motion(vehicle.motion), link(vehicle.Link()), flags(vehicle.mNewVehFlags),
-          lane(vehicle.mCurLaneId) {}
+          lane(vehicle.mLaneId) {}
 
     void TryStartLaneChange() {
         const int rethink = v.mVehSpeed <= motion.STOP_SPEED ? 10 : 5; // ticks
@@ -155,7 +155,7 @@ private:
     }
 
     void DecideOptionalLaneChange(double toNode) {
-        const double speed = v.mNewVehSpeed;
+        const double speed = v.mNew.mVehSpeed;
         if (toNode < motion.LANE_CHANGE_DIST_STEP ||
             (toNode < motion.LANE_CHANGE_TICKS * speed / 10 &&
              toNode < speed * speed / (20 * motion.HARD_DECEL)))
@@ -224,12 +224,12 @@ private:
 
     void FallBehindLeader(const LaneGaps& gaps, int target) {
         NeighbourYield yield(v,
-                             v.MaxSpeedToTarget(Speed{v.mNewVehSpeed},
+                             v.MaxSpeedToTarget(Speed{v.mNew.mVehSpeed},
                                                 Distance{motion.STANDSTILL_GAP + gaps.leader.gap}));
         yield.YieldToLaneVehicles(target, {}, false);
         const int bolder = gaps.leader.vehicle->mDriverType - v.mDriverType;
         const bool gently = !yield.slowed && bolder <= 1 && bolder != 0;
-        v.mNewVehSpeed =
+        v.mNew.mVehSpeed =
             std::max(yield.limit - (gently ? motion.NORMAL_DECEL : motion.MAX_DECEL), 0.0);
         if (gaps.follower.vehicle && !gaps.follower.onOtherLink)
             gaps.follower.vehicle->mVehSpeed -= motion.NORMAL_DECEL;
@@ -240,15 +240,15 @@ private:
         const bool wellAhead = v.mVehLinkDistance - v.mVehLength / 2.0 > follower.mVehLinkDistance;
         if (wellAhead || v.mVehSpeed != 0 || follower.mVehSpeed != 0) {
             const bool gently = wellAhead || HeadwayDistance(v) <= HeadwayDistance(follower);
-            v.mNewVehSpeed =
+            v.mNew.mVehSpeed =
                 std::max(v.mVehSpeed - (gently ? motion.NORMAL_DECEL : motion.MAX_DECEL), 0.0);
         } else if (gaps.leader.acceptable)
-            v.mNewVehSpeed = Accelerated(v);
+            v.mNew.mVehSpeed = Accelerated(v);
         else { // they stand side by side: the other goes on if the lane beyond is free
             const DirectionEnum turn = v.mVehRouteDirections[1];
             if (turn == LN_LEFT_TURN && target > 0) --target;
             if (turn == LN_RIGHT_TURN && target < link.mLinkLanesNumberAtExit - 2) ++target;
-            if (CheckLaneGaps(v, follower.mCurLaneId, target).leader.acceptable)
+            if (CheckLaneGaps(v, follower.mLaneId, target).leader.acceptable)
                 follower.mVehSpeed = Accelerated(follower);
         }
     }
@@ -260,7 +260,7 @@ private:
         const auto isHalfAhead = [this](const TVehicle& other) {
             return other.mVehLinkDistance - other.mVehLength / 2.0 >= v.mVehLinkDistance;
         };
-        const auto giveWay = [&] { v.mNewVehSpeed = std::max(v.mVehSpeed - decel, 0.0); };
+        const auto giveWay = [&] { v.mNew.mVehSpeed = std::max(v.mVehSpeed - decel, 0.0); };
         if (TVehicle* leader = gaps.leader.vehicle; !gaps.leader.acceptable) {
             if (gaps.leader.gap / decel * 10 > v.mVehSpeed) decel = harder(decel);
             if (HeadwayDistance(*leader) > HeadwayDistance(v) || isHalfAhead(*leader))
@@ -295,16 +295,16 @@ void TVehicle::AdvanceLaneChange() {
 
     const bool toTheRight = ticks > 0;
     const double part = ticks / motion.LANE_CHANGE_TICKS;
-    if (!toTheRight && mVehLaneOffset == 0) --mNewLaneId;
-    mNewLaneOffset = toTheRight ? std::max(part, 0.05) : std::min(part + 1, 0.99);
-    if (mNewLaneOffset >= 1 || mNewLaneOffset <= 0) {
-        if (toTheRight) ++mNewLaneId;
-        mNewLaneOffset = ticks = 0;
+    if (!toTheRight && mVehLaneOffset == 0) --mNew.mLaneId;
+    mNew.mVehLaneOffset = toTheRight ? std::max(part, 0.05) : std::min(part + 1, 0.99);
+    if (mNew.mVehLaneOffset >= 1 || mNew.mVehLaneOffset <= 0) {
+        if (toTheRight) ++mNew.mLaneId;
+        mNew.mVehLaneOffset = ticks = 0;
         mNewVehFlags -= kSignals + kDecision + VF_LN_QUEUE;
         return;
     }
-    if (!toTheRight && mNewVehSpeed == 0) mNewVehSpeed = mMaxVehSpeed;
-    const double progress = std::clamp(mNewVehSpeed / motion.CRAWL_SPEED, 0.0, 1.0);
+    if (!toTheRight && mNew.mVehSpeed == 0) mNew.mVehSpeed = mMaxVehSpeed;
+    const double progress = std::clamp(mNew.mVehSpeed / motion.CRAWL_SPEED, 0.0, 1.0);
     ticks += toTheRight ? progress : -progress;
 }
 

@@ -24,8 +24,8 @@ bool TVehicle::BeforeRTIStopZone() const {
 void TVehicle::AddToDownLaneList() {
     if (!IsOnLane()) return;
     TLink& link = Link();
-    if (mVehFlags.Has(VF_MERGE_LEFT)) link.mLanesWantingLeft |= 1u << mCurLaneId;
-    if (mVehFlags.Has(VF_MERGE_RIGHT)) link.mLanesWantingRight |= 1u << mCurLaneId;
+    if (mVehFlags.Has(VF_MERGE_LEFT)) link.mLanesWantingLeft |= 1u << mLaneId;
+    if (mVehFlags.Has(VF_MERGE_RIGHT)) link.mLanesWantingRight |= 1u << mLaneId;
 
     const double keptClear = Rear() - motion.STANDSTILL_GAP;
     // who stands at the end of a queue may reach back into the node a little
@@ -44,10 +44,10 @@ void TVehicle::AddToDownLaneList() {
                                                            .id = mVehicleId});
     } else if (link.mBuiltOutgoingRTIsland && !InDirectionToRTI(1)) {
         // it may stand where the island's way branches off
-        const double toNode = link.DistanceToPathCurveEntry(mCurLaneId, false, Rear());
+        const double toNode = link.DistanceToPathCurveEntry(mLaneId, false, Rear());
         if (toNode > link.RTSplitDist && toNode <= link.mDownRTIToNodeDist - link.mLinkExitToNode)
             link.AddDownLaneList(
-                mCurLaneId,
+                mLaneId,
                 {.position = keptClear, .speed = mVehSpeed, .onIsland = true, .id = mVehicleId});
     }
 }
@@ -150,7 +150,7 @@ CrossingTimes TVehicle::GetPassPedCrossingTimes(Crosswalk crosswalk, Place place
     if (place == Place::InNode && crosswalk == Crosswalk::AtExit) {
         const int pathEnd = mCurNodePath ? -mCurNodePath->mNodePathExitToLaneEntry : 0;
         times = {std::max(ticksFor(pathEnd - margin - mVehLinkDistance) - early, 0),
-                 ticksFor(-Rear()) + late, mCurLaneId};
+                 ticksFor(-Rear()) + late, mLaneId};
     } else if (place == Place::InNode) {
         if (!mCurNodePath) return times;
         times.lane_id = mCurNodePath->mSourceLaneId;

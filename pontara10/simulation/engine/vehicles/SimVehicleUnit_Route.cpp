@@ -8,7 +8,7 @@ namespace quillon {
 
 void TVehicle::SetRouteLink(int step) {
     if (step == 1) {
-        mVehRouteLinks[1] = FindLink(mCurNodeId, mCurLinkId);
+        mVehRouteLinks[1] = FindLink(mNodeId, mLinkId);
         return;
     }
     const TLink* before = mVehRouteLinks[step - 1];
@@ -58,9 +58,9 @@ void TVehicle::SetRouteSpeeds() {
 RoutePosition TVehicle::TraceRoute(int step, double dist, int laneOffset) const {
     if (!mVehRouteLinks[step]) return {};
     const LaneChangeTable& table = mRouteChangeLaneDistances;
-    const bool known = laneOffset == 0 && mNextEntry.curve && mNextEntry.fromLane == mCurLaneId &&
+    const bool known = laneOffset == 0 && mNextEntry.curve && mNextEntry.fromLane == mLaneId &&
                        mNextEntry.choice == mDestLanesChoiceIndex;
-    RoutePosition at{.link = &Link(), .dist = dist, .lane = mCurLaneId + laneOffset};
+    RoutePosition at{.link = &Link(), .dist = dist, .lane = mLaneId + laneOffset};
     if (known)
         at = {mVehRouteLinks[2], mNextEntry.curve, dist - mNextEntry.linkToLink, mNextEntry.lane,
               mNextEntry.nodePath};
@@ -72,7 +72,7 @@ RoutePosition TVehicle::TraceRoute(int step, double dist, int laneOffset) const 
         const int leftmost = source ? source->mMinDestLaneId[direction] : -1;
         if (leftmost < 0) return NoAllowableLane(*at.link);
 
-        const bool chosen = from == 1 && sourceId == mCurLaneId;
+        const bool chosen = from == 1 && sourceId == mLaneId;
         const int wanted = chosen ? leftmost + mDestLanesChoiceIndex
                                   : std::max(leftmost, table.LeftPositionLane(from + 1));
         at.lane = std::min(wanted, source->mMaxDestLaneId[direction]);
@@ -82,9 +82,9 @@ RoutePosition TVehicle::TraceRoute(int step, double dist, int laneOffset) const 
         at.curve = at.link->Lane(at.lane).mLaneEntryNodePaths[at.nodePath].get();
         at.dist -= at.curve->mSourceLaneEntryToDestLaneEntry;
         if (from == 1 && laneOffset == 0)
-            mNextEntry = {at.curve,           at.curve->mSourceLaneEntryToDestLaneEntry,
-                          int8_t(at.lane),    int8_t(at.nodePath),
-                          int8_t(mCurLaneId), uint8_t(mDestLanesChoiceIndex)};
+            mNextEntry = {at.curve,        at.curve->mSourceLaneEntryToDestLaneEntry,
+                          int8_t(at.lane), int8_t(at.nodePath),
+                          int8_t(mLaneId), uint8_t(mDestLanesChoiceIndex)};
     }
     return at;
 }
@@ -110,10 +110,10 @@ int TVehicle::GetDownCurveDist() const {
 void TVehicle::TakeAnotherWay() {
     const ByRouteStep<DirectionEnum> former = mVehRouteDirections;
     const TLink& link = Link();
-    const int toNode = Nearest(link.DistanceToPathCurveEntry(mCurLaneId, false, mVehLinkDistance));
+    const int toNode = Nearest(link.DistanceToPathCurveEntry(mLaneId, false, mVehLinkDistance));
     for (int turn = LN_RIGHT_TURN_2; turn >= LN_U_TURN; --turn) {
         const TLink* next = link.NextLinkByDirection(turn);
-        if (!next || !link.Lane(mCurLaneId).Serves(turn) || link.mVolumes.BothFleets(turn) == 0)
+        if (!next || !link.Lane(mLaneId).Serves(turn) || link.mVolumes.BothFleets(turn) == 0)
             continue;
         mVehRouteDirections[1] = static_cast<DirectionEnum>(turn);
         for (int step = 2; step <= kRouteSteps; ++step) {
@@ -135,11 +135,11 @@ void TVehicle::TakeAnotherWay() {
 void TVehicle::ChooseDestLane(LaneChoice choice) {
     const DirectionEnum direction = mVehRouteDirections[1];
     if (!IsTurn(direction)) return;
-    if (mCurLaneId < 0) {
+    if (mLaneId < 0) {
         mDestLanesChoiceIndex = 0;
         return;
     }
-    const TLane& lane = Link().Lane(mCurLaneId);
+    const TLane& lane = Link().Lane(mLaneId);
     const int first = lane.mMinDestLaneId[direction];
     int left = first, right = lane.mMaxDestLaneId[direction];
     const bool turnsRight = direction >= LN_RIGHT_TURN;
@@ -215,7 +215,7 @@ void TVehicle::CountVehiclesByDestLane(LaneCounts& counts, CountedStretch stretc
     for (int step = stretch.step + 1; reachesBeyond && step <= stretch.step + 2; ++step) {
         reachesBeyond = false;
         for (int lane = left; lane <= right; ++lane) {
-            const RoutePosition at = GetRouteLinkPosition(step, Moment::Now, lane - mCurLaneId);
+            const RoutePosition at = GetRouteLinkPosition(step, Moment::Now, lane - mLaneId);
             if (!at.link) break;
             const double remaining = stretch.far - (mVehLinkDistance - at.dist);
             for (const TVehicle* other = at.link->FirstSortedVeh();

@@ -146,7 +146,7 @@ private:
             if (!leader || leader->mVehLinkDistance > point) continue;
             any = true;
             const bool passed = creeps && leader->mVehLaneOffset == 0 &&
-                                (v.mLaneChangeTime10 < 0) == (leader->mCurLaneId > at.lane);
+                                (v.mLaneChangeTime10 < 0) == (leader->mLaneId > at.lane);
             const double behind = v.FollowSpeed(*leader, at.dist);
             Limit(passed ? std::max(behind, motion.STOP_SPEED) : behind);
         }
@@ -183,7 +183,7 @@ private:
         if (step != 1 || toIsland || toNode >= look || !v.RouteStepIsApproved(1)) return true;
         const RoutePosition beyond = v.GetRouteLinkPosition(2);
         for (const TVehicle* other = v.mNextVeh; other && beyond.link; other = other->mNextVeh) {
-            if (other->mCurLaneId == at.lane || !other->RouteStepIsApproved(1)) continue;
+            if (other->mLaneId == at.lane || !other->RouteStepIsApproved(1)) continue;
             const RoutePosition theirs = other->GetRouteLinkPosition(2);
             if (theirs.link != beyond.link || theirs.lane != beyond.lane) continue;
             const double room =
@@ -308,22 +308,24 @@ void TVehicle::Simulate() {
     if (!IsOnLane()) return;
     const TLink& link = Link();
     if (mVehSpeed == 0 && mVehFlags.Has(VF_LC_MAND)) WaitForLane();
-    KeepStateAsNew();
+    mNew = *this;
+    mNewVehFlags = mVehFlags;
     if (!IsTurn(mVehRouteDirections[1])) mNewVehFlags += VF_APPROVED_1;
     AdvanceLaneChange();
 
     if (mVehSpeed < 0) mVehSpeed = 0;
-    mNewVehSpeed =
+    mNew.mVehSpeed =
         SpeedForRouteStep(1, mVehSpeed + types.GetMaxSpeedAccel(mVehicleType, mVehSpeed));
-    if (mNewVehSpeed < 0.1) mNewVehSpeed = 0;
+    if (mNew.mVehSpeed < 0.1) mNew.mVehSpeed = 0;
     if (mVehSpeed < 0.1) mVehSpeed = 0;
     if (!IsOnIsland()) mWait_RT_Stopbar = mHas_Made_RT_Stop = mRTI_Approve_No_Conflict = false;
     // held up after its release, it needs a new one
     if (!NewRouteStepIsApproved(0)) mRTI_Approve_No_Conflict = false;
-    if (!mWait_RT_Stopbar) mNewLinkDistance = mVehLinkDistance + (mVehSpeed + mNewVehSpeed) / 20;
+    if (!mWait_RT_Stopbar)
+        mNew.mVehLinkDistance = mVehLinkDistance + (mVehSpeed + mNew.mVehSpeed) / 20;
 
-    if (mNewVehSpeed == 0) mNewVehFlags -= VF_COND_APPROVED_1;
-    if (mVehSpeed - motion.NORMAL_DECEL / 2 > mNewVehSpeed || mNewVehSpeed < motion.STOP_SPEED)
+    if (mNew.mVehSpeed == 0) mNewVehFlags -= VF_COND_APPROVED_1;
+    if (mVehSpeed - motion.NORMAL_DECEL / 2 > mNew.mVehSpeed || mNew.mVehSpeed < motion.STOP_SPEED)
         mNewVehFlags += VF_BREAK;
     else
         mNewVehFlags -= VF_BREAK;
@@ -332,12 +334,11 @@ void TVehicle::Simulate() {
         if (!mVehFlags.Has(VF_LN_QUEUE) && IsInQueue()) mNewVehFlags += VF_LN_QUEUE;
     }
 
-    mNewNodePathId = mVehNodePathId;
-    if (mVehRouteDirections[1] == LN_SINK && mNewLinkDistance > link.mInputLinkLength / 2)
-        mNewNodeId = 0;
-    const double toNode = InDirectionToRTI(1)
-                              ? DistanceToIsland(1, mCurLaneId, mNewLinkDistance)
-                              : link.DistanceToPathCurveEntry(mCurLaneId, false, mNewLinkDistance);
+    if (mVehRouteDirections[1] == LN_SINK && mNew.mVehLinkDistance > link.mInputLinkLength / 2)
+        mNew.mNodeId = 0;
+    const double toNode =
+        InDirectionToRTI(1) ? DistanceToIsland(1, mLaneId, mNew.mVehLinkDistance)
+                            : link.DistanceToPathCurveEntry(mLaneId, false, mNew.mVehLinkDistance);
     if (toNode < 0) EnterNodePath();
 }
 
@@ -356,7 +357,7 @@ double TVehicle::UnconstrainedSpeed() const {
 }
 
 bool TVehicle::IsInQueue() const {
-    if (mNewVehSpeed >= motion.STOP_SPEED) return false;
+    if (mNew.mVehSpeed >= motion.STOP_SPEED) return false;
     if (Link().mInputLinkLength - mVehLinkDistance < motion.NEAR_STOPBAR_DIST) return true;
     return std::ranges::any_of(mRouteNeighborVehs[1], [this](const TVehicle* leader) {
         return leader &&
