@@ -310,6 +310,8 @@ TEST_F(Files, UnitsChangeOnlyAfterAYes) {
         EXPECT_EQ(net.mIsMetric, metric);
         EXPECT_EQ(window.Item("dxbMetric")->Down(), metric == 1);
     }
+    // in which scenery and tours were made that don't tell
+    EXPECT_EQ(net.CreateNetIniFileObject().ReadString("Orvik10", "OlderFilesMetric"), "0");
 }
 
 TEST_F(Files, AnswersToTheHCMAnalysesAreForgotten) {

@@ -1,6 +1,7 @@
 #include "NetworkCommands.h"
 #include "CommonExceptionsUnit.h"
 #include "HCMWarnings.h"
+#include "OlderScenes.h"
 #include "OrientationTemplate.h"
 #include "PonErrorCheckUnit.h"
 #include "PonErrorMemoFrm.h"
@@ -55,6 +56,7 @@ void ConvertUnits(TfrmPontaraMain& main) {
                                ? "Convert units of existing file to feet and mph, are you sure?"
                                : "Convert units of existing file to meters and kph, are you sure?";
     if (Prompts().Message({question, mtConfirmation, mbYes | mbNo}) != mrYes) return;
+    quillon::KeepUnitsOfOlderScenes(network);
     try {
         network.convertUnits(!network.mIsMetric);
     } catch (const ArithmeticError&) {

@@ -1,7 +1,7 @@
 // A history's slices: writing, cutting back, reading; and what stands behind them.
 #include "SimHistoryUnit.h"
 #include "FileNames.h"
-#include "IniFile.h"
+#include "OlderScenes.h"
 #include "PonImageFileUnit.h"
 #include "SimSchedulerUnit.h"
 #include "SimVehTypesUnit.h"
@@ -234,11 +234,7 @@ void T3dHistoryManager::writeExtras(std::ostream& file, THistoryInfo& header) {
                       MulChk(net.mNetMinY, 10)};
     sim.gVehicleTypes.SaveDriverVehicles(); // the viewer reads them there
     sim.gScheduler.SaveIntervals();
-    // Its older scenery and tours don't tell their units: they were made for the first recording.
-    constexpr const char *kViewer = "Orvik10", *kUnits = "OlderFilesMetric";
-    if (IniFile settings = net.CreateNetIniFileObject();
-        settings.ReadString(kViewer, kUnits).empty())
-        settings.WriteBool(kViewer, kUnits, net.mIsMetric);
+    KeepUnitsOfOlderScenes(net);
 }
 
 } // namespace quillon
