@@ -159,6 +159,7 @@ TEST(FileDialog, ANameIsCompletedOnceAndAsItWasTyped) {
          {std::tuple{"Elm St. 5", " AM", "Elm St. 5 AM.swn"},
           {"Harbor", ".old", "Harbor.old.swn"}, // where only studies can be opened again
           {"SR", ".123", "SR.123.swn"},
+          {"\"Elm St", ".swn\"", "Elm St.swn"},
           {"Plan \"B\"", " final", "Plan 'B' final.swn"}}) {
         WhenShown<QFileDialog>([&](QFileDialog& dialog) {
             dialog.activateWindow();

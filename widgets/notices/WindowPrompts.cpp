@@ -87,8 +87,12 @@ public:
 protected:
     void accept() override {
         if (!box) return QFileDialog::accept();
-        // What stands in quotes would be taken for the names of several files.
-        const QString name = box->text().replace('"', '\'');
+        // What stands in quotes would be taken for the names of several files. Around all of a path
+        // they belong to the place that it was copied from.
+        QString name = box->text().trimmed();
+        if (name.startsWith('"') && name.indexOf('"', 1) == name.size() - 1)
+            name = name.sliced(1, name.size() - 2);
+        name.replace('"', '\'');
         box->setText(name);
         if (QFileInfo(selectedFiles().value(0)).isDir()) return QFileDialog::accept(); // enters it
         box->setFocus(); // else the name of a file that is marked in the list comes back
