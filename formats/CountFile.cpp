@@ -24,6 +24,15 @@ int FieldOfColumn(std::string name) {
     return name.size() > 3 && name[2] == 'B' ? MasterFieldNamed(name.erase(2, 1)) : -1; // "NEBL"
 }
 
+// "AM Peak Hour" or "1 Hour Counts"; a "24-Hour Count" only lasted as long.
+bool NamesHours(std::string_view title) {
+    const std::size_t found = title.find("HOUR");
+    if (found == std::string_view::npos) return false;
+    title = title.substr(0, title.substr(0, found).find_last_not_of(" -") + 1);
+    title.remove_prefix(title.find_last_not_of("0123456789") + 1);
+    return title.empty() || title == "1";
+}
+
 bool IsMovement(const TTextField& column) {
     return column.known && MasterFieldNamed(column.name) > faIntID;
 }
@@ -109,8 +118,7 @@ void CountFile::TakeTitle() {
     if (!nextTitles) nextTitles = ofName;
     for (Titles* each : {&titles, &*nextTitles}) {
         each->areOwn = each->areOwn && isOwn;
-        each->nameHours =
-            each->nameHours || UpperCase(GetCurLine()).find("HOUR") != std::string::npos;
+        each->nameHours = each->nameHours || NamesHours(UpperCase(GetCurLine()));
         for (const auto& [type, value, begins] : tags) each->Take(type, value);
     }
     if (titles.duration > 0) tableDuration = titles.duration;

@@ -245,6 +245,9 @@ TEST_F(Exchange, ColumnsAreKnownByTheNamesThatOthersGiveThem) {
 TEST_F(Exchange, SinglePeakHoursAreHours) {
     ReadCounts("Peak Hour Volumes\nTIME,INTID,NBT\n0715,5,271\n1645,5,305\n", {vmAllTimes});
     EXPECT_EQ(Group("NB").mLaneGroupVolume, 288);
+    // but this is how long somebody counted
+    ReadCounts("24-Hour Count\nINTERVAL,INTID,NBT\n0715,5,71\n0730,5,65\n", {vmAllTimes});
+    EXPECT_EQ(Group("NB").mLaneGroupVolume, 272);
 }
 
 TEST_F(Exchange, ACountOfOneIntersectionNeedsNoNumber) {
