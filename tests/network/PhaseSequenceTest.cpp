@@ -21,6 +21,8 @@ bool RunTogether(const TCTimePlan& plan, const SIM_PhaseIdsBlock& one,
     return false;
 }
 
+constexpr int NB = 2, EB = 4, WB = 6;
+
 struct Signals : EditorNetwork {
     Signals() { net.mDefaultControl = PRETIMED_CONTROLLER_TYPE; }
 
@@ -82,8 +84,6 @@ struct Signals : EditorNetwork {
         return found;
     }
 };
-
-constexpr int NB = 2, EB = 4, WB = 6;
 
 struct Findings : TErrorCheckBase {
     void AddFinding(const std::string&, int id, int, const std::string&) override {
@@ -171,6 +171,18 @@ TEST(PhaseSequence, IsThatOfACrossingOnceTheSideStreetOfATGoesOn) {
         grown.Junction({bearing});
         EXPECT_EQ(turnTypes(grown), turnTypes(drawn));
         EXPECT_EQ(grown.Collisions(), "");
+    }
+}
+
+// A right turn of the main street ran with the side street's left turn.
+TEST(PhaseSequence, LeavesTheSideStreetItsPhaseWhereARightTurnHasItToo) {
+    for (const char* type : {"pm+ov", "pt+ov"}) {
+        Signals signals;
+        signals.Junction({90, 180, 270});
+        const int phase = signals.At(0, 0).GetLG(NB, LN_LEFT_TURN)->ProtPhases()[0];
+        signals.SetTurn(signals.At(0, 0), EB, LN_RIGHT_TURN, type);
+        signals.Junction({0});
+        EXPECT_EQ(signals.At(0, 0).GetLG(NB, LN_THRU)->ProtPhases()[0], phase) << type;
     }
 }
 

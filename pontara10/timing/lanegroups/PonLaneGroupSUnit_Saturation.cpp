@@ -36,14 +36,21 @@ bool MainStreetIsEastWest(const TCNode& node) {
     return false;
 }
 
+// A right turn may be protected with the cross street's left turn besides; that is no green of its
+// own.
+bool IsOverlap(const TSLaneGroup& group) {
+    return group.mLaneGroupDirection >= LN_RIGHT_TURN &&
+           group.LaneGroupApproach().FindPrimeDirection() != group.mLaneGroupDirection;
+}
+
 // A second leg from the same side may have the template's phase already.
 int PhaseOfItsOwn(const TSLaneGroup& group, int templatePhase) {
     return UsualOrFreePhase(*group.SPlan(), templatePhase, [&group](int phase) {
         bool free = true;
         ForEachLaneGroup(group.GetNode(), [&](const TSLaneGroup& other) {
             if (other.mLaneGroupApproachId != group.mLaneGroupApproachId)
-                free = free && !other.HasPhase(phase, SIM_PROTECTED) &&
-                       !other.HasPhase(phase, SIM_PERMITTED);
+                free = free && !other.HasPhase(phase, SIM_PERMITTED) &&
+                       (IsOverlap(other) || !other.HasPhase(phase, SIM_PROTECTED));
         });
         return free;
     });
