@@ -335,7 +335,7 @@ TEST_F(StudyWindow, TheReportsTellOfIncludedDevelopments) {
     for (const char* line :
          {"TIA Driveway Distribution Report\tO'Neil [x]", "Development: Mall", "Page 1",
           "1\tOrigin 1 (Node 11) to Driveway 1 (Node 20)\t75.00\t75\t100.00\t70",
-          "\t25.00\t25\t0.00\t---"})
+          "\t25.00\t25\t0.00\t---", "\nWithout pass-by trips"})
         EXPECT_THAT(driveways, HasSubstr(line));
     EXPECT_THAT(driveways, testing::Not(testing::ContainsRegex("School|eighth")));
     const std::string impacted = report.ImpactedPages(texts).PageText(1).toStdString();

@@ -40,6 +40,9 @@ detail ViewTrips link=DevID,DrivewayID
 master LostTrips
   gap 8
   row ink=#c00000 | [Name]: [Trips]
+summary
+  gap 8
+  row left | Without pass-by trips, which use the driveways, too
 )";
 
 constexpr const char* frxImpacted = R"(
