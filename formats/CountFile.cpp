@@ -281,7 +281,9 @@ void CountFile::TakeTime(const std::string& clock) {
 }
 
 Count CountFile::CountIn(const Column& column) const {
-    return column.number > 0 ? ReadCountWithMark(flds[column.number].curData) : Count{0, cqNone};
+    if (column.number == 0) return {0, cqNone};
+    const std::string& text = flds[column.number].curData;
+    return text.empty() ? Count{kEmptyCell, cqGood} : ReadCountWithMark(text);
 }
 
 Count ReadCountWithMark(std::string_view text) {

@@ -49,6 +49,7 @@ public:
         int approach, movement;
     };
     using Columns = std::vector<Column>;
+    static constexpr int32_t kEmptyCell = -1; // 0 vehicles, if no other row counts them
     Count CountIn(const Column& column) const;
 
     // Of the table that was begun last

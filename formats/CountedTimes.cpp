@@ -55,12 +55,13 @@ void CountedTimes::Merge(Records::const_iterator from, Records::const_iterator t
         bool repeats = false;
         for (const auto& [number, approach, movement] : *columns) {
             const auto [vehicles, quality] = *count++;
+            if (vehicles == CountFile::kEmptyCell && to - from > 1) continue;
             const bool isCounted = sum.intervals[approach][movement] > 0;
             if (isCounted && quality >= sum.quality[approach][movement]) {
                 repeats = repeats || number > 0;
                 continue;
             }
-            sum.Set(approach, movement, vehicles, quality);
+            sum.Set(approach, movement, std::max(vehicles, 0), quality);
             sum.intervals[approach][movement] = 1;
         }
         if (repeats) leftOut->Add(record->line, kRepeated);

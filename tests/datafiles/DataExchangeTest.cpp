@@ -242,6 +242,12 @@ TEST_F(Exchange, ColumnsAreKnownByTheNamesThatOthersGiveThem) {
     EXPECT_EQ(Group("NB").mLaneGroupVolume, 320);
 }
 
+TEST_F(Exchange, ATimeMayHaveARowForEachLeg) {
+    ReadCounts("TIME,INTID,NBT,EBL\n0700,5,50,\n0700,5,,6\n0715,5,52,\n0715,5,,9\n", {vmAllTimes});
+    EXPECT_EQ(Group("NB").mLaneGroupVolume, 204);
+    EXPECT_EQ(Group("EB", LN_LEFT_TURN).mLaneGroupVolume, 30);
+}
+
 TEST_F(Exchange, SinglePeakHoursAreHours) {
     ReadCounts("Peak Hour Volumes\nTIME,INTID,NBT\n0715,5,271\n1645,5,305\n", {vmAllTimes});
     EXPECT_EQ(Group("NB").mLaneGroupVolume, 288);
