@@ -83,6 +83,14 @@ ComparedFile Evaluate(TSNetwork& net, const TReportInfo& selection) {
     return file;
 }
 
+// Delays without an intersection that another file counts would look like a saving.
+void KeepComparable(ComparedFiles& files, const std::function<MoeSum&(ComparedFile&)>& sum) {
+    for (ComparedFile& file : files)
+        for (ComparedFile& other : files)
+            if (!std::ranges::includes(sum(other).leftOut, sum(file).leftOut))
+                sum(file).lacksDelay = true;
+}
+
 } // namespace
 
 ComparedFiles LoadComparisonFiles(const TReportInfo& selection, TSNetwork& open,
@@ -108,5 +116,9 @@ ComparedFiles LoadComparisonFiles(const TReportInfo& selection, TSNetwork& open,
         files.push_back(Evaluate(*net, selection));
     }
     host.ShowProgress("");
+    KeepComparable(files, &ComparedFile::total);
+    for (const TReportType type : {rptFile1, rptFile2})
+        for (std::size_t k = 0; k < selection.FArterials[type].size(); ++k)
+            KeepComparable(files, [&](ComparedFile& f) -> MoeSum& { return f.arterials[type][k]; });
     return files;
 }
