@@ -39,6 +39,7 @@ public:
     // of a T, also where the other street is one-way and so has only one approach
     bool IsStem(int k) const;
     bool IsLocalApproachComplete(int k) const;
+    bool JoinsTurns(int k) const { return joined[k]; } // two to one side are analysed as one
 
     // The order of the local approaches round the node, looking from k to the next one that exists
     enum class Turning { Clockwise, CounterClockwise };

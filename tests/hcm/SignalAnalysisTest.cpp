@@ -208,6 +208,10 @@ TYPED_TEST(SignalAnalysis, TheWayStraightOnIsNoTurnBesideTwoTurnsToOneSide) {
     EXPECT_EQ(r.IntLanesN[1][5], 2);
     EXPECT_GT(r.MovementControlDelay(NB, LN_LEFT_TURN), 0);
     EXPECT_EQ(r.MovementControlDelay(NB, LN_LEFT_TURN), r.MovementControlDelay(NB, LN_LEFT_TURN_2));
+
+    // Where one of them shares a lane with it, nobody needs to agree to anything.
+    signal.Lanes("NB", {0, 130, true}, {2, 710}, {1, 95});
+    EXPECT_GT(signal.Results<TypeParam>().MovementControlDelay(NB, LN_THRU), 0);
 }
 
 TYPED_TEST(SignalAnalysis, TheStemOfATRunsAlone) {

@@ -70,7 +70,7 @@ std::string LanesAndVolumes<E>::GetLanesAndVolumes(const SignalReading<E>& readi
                           *thru = slots.ColumnThruLaneGroups[k],
                           *right = slots.ColumnRightLaneGroups[k];
         const bool sharedAndExclusive = HasSharedAndExclusiveLanes<E>(left, thru, right);
-        if (sharedAndExclusive && !MayRedistribute(reading))
+        if (sharedAndExclusive && !slots.JoinsTurns(k) && !MayRedistribute(reading))
             return kNotApproved.For(reading.caller.method);
         if (!sharedAndExclusive && !(left && !thru && Shares(right)))
             ReadApproachLanesAndVolumes(reading, k);
