@@ -3,6 +3,7 @@
 #include "EditorNetwork.h"
 #include "SignalTest.h"
 #include "SimTextDataUnit.h"
+#include <map>
 #include <random>
 #include <set>
 
@@ -139,6 +140,30 @@ struct Simulation : SignalTest {
         return watch.Seen(plan);
     }
 
+    // When the greens begin in the cycle, once the running signal has followed a change of plan
+    std::vector<int> BeginsAfterChange() {
+        TSignalController& controller = *Signal().mSignalController;
+        Start(controller, 0);
+        scheduler.bTimeData = true;
+        controller.BeginInterval(false);
+        std::map<int, int> begins;
+        std::set<int> green;
+        for (int tick = 0; tick < 100 * plan.cycle; ++tick) {
+            Tick(controller);
+            for (const int phase : plan.Phases()) {
+                int duration = 0;
+                bool isNext = false;
+                if (controller.GetIndicationForLights(phase, duration, isNext) != INDICATION_GREEN)
+                    green.erase(phase);
+                else if (green.insert(phase).second)
+                    begins[phase] = scheduler.NetworkTime() % Plan().mTimePlanCycle;
+            }
+        }
+        std::vector<int> all;
+        for (const int phase : plan.Phases()) all.push_back(begins[phase]);
+        return all;
+    }
+
 private:
     const ProgrammedPlan& plan;
 };
@@ -265,6 +290,9 @@ TEST(SamePlan, AStoredPlanBeginsItsGreensAtTheSameSecondsInEditorAndSimulation) 
             simulation.scheduler.DataAccess().TimeRead({.PlanID = "AM"}, simulation.scheduler);
             EXPECT_EQ(starts(simulation.Plan()), written);
             EXPECT_TRUE(simulation.Plan().NextTimePlanChanged());
+            const std::vector<int> shown = simulation.BeginsAfterChange();
+            for (std::size_t i = 0; i < written.size(); ++i) // but for a tenth at a barrier
+                EXPECT_LE(ModCycle(shown[i] - written[i] + 1, drawn.mTimePlanCycle), 2);
         }
 }
 

@@ -32,7 +32,9 @@ void TQuillonSTimePlan::SetTimePlan(const TimePlanInput& input) {
     };
     const auto former = coordination();
     SIM_ControlTypeEnum type = ScanControlType();
-    if (input.cycle > 0 && type != PRETIMED_CONTROLLER_TYPE) type = ACT_COORDINATED_CONTROLLER_TYPE;
+    if (input.cycle > 0) // also an actuated signal with all its phases on maximum recall
+        type = ControlTypeBackStore == PRETIMED_CONTROLLER_TYPE ? PRETIMED_CONTROLLER_TYPE
+                                                                : ACT_COORDINATED_CONTROLLER_TYPE;
     mTimePlanCycle = Narrow<int16_t>(input.cycle);
     mNextTimePlanIsChanged = std::exchange(mTimePlanControlType, type) != type;
     for (int phase = 1; phase <= kMaxPhaseId; ++phase) TakeSplit(phase, input);
