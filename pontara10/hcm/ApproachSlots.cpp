@@ -154,6 +154,9 @@ TCLaneGroup* ApproachSlots::JoinTurns(TCLaneGroup& besideThru, TCLaneGroup& oute
     both->mLaneGroupLanesNumber += outer.mLaneGroupLanesNumber;
     both->mLaneGroupVolume += outer.mLaneGroupVolume;
     both->mPHFAdjustedVol += outer.mPHFAdjustedVol;
+    // It is entered at the rightmost turn.
+    both->mHCM2010RTORVolume = outer.mHCM2010RTORVolume;
+    both->mHCM6thRTORVolume = outer.mHCM6thRTORVolume;
     return both;
 }
 

@@ -209,6 +209,12 @@ TYPED_TEST(SignalAnalysis, TheWayStraightOnIsNoTurnBesideTwoTurnsToOneSide) {
     EXPECT_GT(r.MovementControlDelay(NB, LN_LEFT_TURN), 0);
     EXPECT_EQ(r.MovementControlDelay(NB, LN_LEFT_TURN), r.MovementControlDelay(NB, LN_LEFT_TURN_2));
 
+    // Who turns right on red is entered at the outer of two right turns.
+    TCLaneGroup& outer = signal.Group("SB", LN_RIGHT_TURN_2);
+    outer.SetData(50, itVolume);
+    outer.SetData(40, TypeParam::fields.rtorVolumeItem);
+    EXPECT_EQ(signal.Results<TypeParam>().IntVolumeN[1][18], 70 + 50 - 40);
+
     // Where one of them shares a lane with it, nobody needs to agree to anything.
     signal.Lanes("NB", {0, 130, true}, {2, 710}, {1, 95});
     EXPECT_GT(signal.Results<TypeParam>().MovementControlDelay(NB, LN_THRU), 0);
