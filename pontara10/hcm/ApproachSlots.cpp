@@ -2,6 +2,7 @@
 #include "PonApproachIds.h"
 #include "PonTIAVolumes.h"
 #include "TurnTypes.h"
+#include "WorkZone.h"
 #include <algorithm>
 
 namespace {
@@ -61,6 +62,90 @@ int NextLanedApproach(const TCApproach& from, ApproachSlots::Turning turning) {
     }
     return 0;
 }
+
+// Adds the outer of two turns to one side to a copy of the inner one.
+class TurnsAsOne {
+public:
+    TurnsAsOne(TCLaneGroup& copyOfInner, const TCLaneGroup& a_outer)
+        : both(copyOfInner), outer(a_outer),
+          outerShare(outer.mPHFAdjustedVol /
+                     std::max(1.0 * both.mPHFAdjustedVol + outer.mPHFAdjustedVol, 1.0)) {}
+
+    void Join() {
+        both.mLaneUtilFactorOv = OverridableRaw(LaneUse());
+        both.mHCM6thNumberOfLanesOpenDuringWorkZone =
+            MakeOverridden(LanesOpenDuringWorkZone(both) + LanesOpenDuringWorkZone(outer));
+        for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
+            both.mAssignedSharedVolumes[movement] += outer.mAssignedSharedVolumes[movement];
+        Sum(&Block::mLaneGroupLanesNumber, &Block::mLaneGroupVolume, &Block::mPHFAdjustedVol,
+            &Block::mLGTotalVolume, &Block::mInitialQueue);
+
+        Mean(&Block::mHeavyVehicles, &Block::mIdealFlow, &Block::mLaneWidth,
+             &Block::mLaneGroupConflictPeds, &Block::mLGConflictingBicycles,
+             &Block::mStartUpLostTimeDiff, &Block::mLostTimeAdjust);
+        both.mHeavyVehFactor = both.CalcHeavyVehFactor();
+
+        // What stands beside one of them or lies in its lanes is met by both.
+        Larger(&Block::mIsParking, &Block::mParkingNumber, &Block::mBusStops,
+               &Block::mDetectsNumber, &Block::mLeadingDetectorPositionPlusSize);
+
+        Entered(&Block::mHCM2010FlagDidUserChangeValue, &Block::mHCM2010BlockageTimeOrPlatoonRatio);
+        Entered(&Block::mHCM6thFlagDidUserChangeValue, &Block::mHCM6thBlockageTimeOrPlatoonRatio);
+        Entered(&Block::mHCM6thUnsigDelayChooseToInclude, &Block::mHCM6thIntUnsigDelayN);
+
+        // Who turns right on red is entered at the rightmost turn, and grows with it.
+        both.mHCM2010RTORVolume = outer.mHCM2010RTORVolume;
+        both.mHCM6thRTORVolume = outer.mHCM6thRTORVolume;
+        both.growthFactor = outer.growthFactor;
+        both.mPeakHourFactor = outer.mPeakHourFactor;
+    }
+
+private:
+    using Block = LaneGroupBlock;
+
+    // Nobody changes between the lanes of two turns, so the fullest lane limits both.
+    int LaneUse() const {
+        double volume = 0, lanes = 0, fullest = 0;
+        for (const TCLaneGroup* turn : {&std::as_const(both), &outer}) {
+            if (turn->mLaneGroupLanesNumber == 0) continue; // it travels in its neighbour's
+            volume += turn->mLGTotalVolume;
+            lanes += turn->mLaneGroupLanesNumber;
+            fullest = std::max(fullest, turn->mLGTotalVolume / turn->GetLaneUtilFactor() /
+                                            turn->mLaneGroupLanesNumber);
+        }
+        return fullest > 0 ? std::max(Round(100 * volume / lanes / fullest), 1) : 100;
+    }
+
+    template <typename... Fields> void Sum(Fields... fields) {
+        ((both.*fields += outer.*fields), ...);
+    }
+    template <typename... Fields> void Larger(Fields... fields) {
+        ((both.*fields = std::max(both.*fields, outer.*fields)), ...);
+    }
+    template <typename... Fields> void Mean(Fields... fields) { // by volume
+        (SetMean(both.*fields, outer.*fields), ...);
+    }
+    template <typename Number> void SetMean(Number& ofBoth, Number ofOuter) {
+        ofBoth = static_cast<Number>(Round(std::lerp(ofBoth, ofOuter, outerShare)));
+    }
+    void SetMean(SIM_Overridable& ofBoth, SIM_Overridable ofOuter) {
+        int value = OverridableValue(ofBoth);
+        SetMean(value, OverridableValue(ofOuter));
+        ofBoth = MakeOverridden(value);
+    }
+
+    // What was entered for one of them only holds for both.
+    template <typename Field> void Entered(uint8_t Block::*flag, Field Block::*value) {
+        if (both.*flag && outer.*flag) return Mean(value);
+        if (!(outer.*flag)) return;
+        both.*flag = outer.*flag;
+        both.*value = outer.*value;
+    }
+
+    TCLaneGroup& both;
+    const TCLaneGroup& outer;
+    const double outerShare; // of their volume
+};
 
 } // namespace
 
@@ -149,15 +234,10 @@ TCLaneGroup* ApproachSlots::CopyLaneGroupFields(const TCLaneGroup& source) {
     return &copy;
 }
 
-TCLaneGroup* ApproachSlots::JoinTurns(TCLaneGroup& besideThru, TCLaneGroup& outer) {
-    TCLaneGroup* both = CopyLaneGroupFields(besideThru);
-    both->mLaneGroupLanesNumber += outer.mLaneGroupLanesNumber;
-    both->mLaneGroupVolume += outer.mLaneGroupVolume;
-    both->mPHFAdjustedVol += outer.mPHFAdjustedVol;
-    // It is entered at the rightmost turn.
-    both->mHCM2010RTORVolume = outer.mHCM2010RTORVolume;
-    both->mHCM6thRTORVolume = outer.mHCM6thRTORVolume;
-    return both;
+TCLaneGroup* ApproachSlots::JoinTurns(const TCLaneGroup& besideThru, const TCLaneGroup& outer) {
+    TCLaneGroup& both = *CopyLaneGroupFields(besideThru);
+    TurnsAsOne(both, outer).Join();
+    return &both;
 }
 
 void ApproachSlots::SplitSharedLeftRightLane(int k) {

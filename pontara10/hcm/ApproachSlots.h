@@ -68,7 +68,7 @@ public:
 
 private:
     bool PlaceLaneGroups(int k);
-    TCLaneGroup* JoinTurns(TCLaneGroup& besideThru, TCLaneGroup& outer);
+    TCLaneGroup* JoinTurns(const TCLaneGroup& besideThru, const TCLaneGroup& outer);
     TCLaneGroup* CopyLaneGroupFields(const TCLaneGroup& source);
 
     std::vector<std::unique_ptr<TCLaneGroup>> standIns;

@@ -211,13 +211,34 @@ TYPED_TEST(SignalAnalysis, TheWayStraightOnIsNoTurnBesideTwoTurnsToOneSide) {
 
     // Who turns right on red is entered at the outer of two right turns.
     TCLaneGroup& outer = signal.Group("SB", LN_RIGHT_TURN_2);
-    outer.SetData(50, itVolume);
+    outer.SetData(80, itPhf);
+    outer.SetData(48, itVolume);
     outer.SetData(40, TypeParam::fields.rtorVolumeItem);
-    EXPECT_EQ(signal.Results<TypeParam>().IntVolumeN[1][18], 70 + 50 - 40);
+    EXPECT_EQ(signal.Results<TypeParam>().IntVolumeN[1][18], 70 + (48 - 40) / 0.8);
 
     // Where one of them shares a lane with it, nobody needs to agree to anything.
     signal.Lanes("NB", {0, 130, true}, {2, 710}, {1, 95});
     EXPECT_GT(signal.Results<TypeParam>().MovementControlDelay(NB, LN_THRU), 0);
+}
+
+// There 130 turn in one lane and 60 in the other.
+TYPED_TEST(SignalAnalysis, TwoTurnsToOneSideCountByTheirVolumes) {
+    TestSignal signal(TestSignal::Legs::NorthwestForEast);
+    TCLaneGroup &inner = signal.Group("NB", LN_LEFT_TURN),
+                &outer = signal.Group("NB", LN_LEFT_TURN_2);
+    outer.SetData(21, itHeavyVehicles);
+    outer.SetData(1710, itIdealFlow);
+    outer.SetData(4, itInitialQueue);
+    inner.SetData(3, itInitialQueue);
+    const auto& queued = signal.Results<TypeParam>();
+    EXPECT_EQ(queued.IntInitialQueN[1][5], 3 + 4);
+    inner.SetData(0, itInitialQueue);
+    outer.SetData(0, itInitialQueue);
+
+    const double heavy = (130 * 2 + 60 * 21) / 190.0, ideal = (130 * 1900 + 60 * 1710) / 190.0,
+                 flow = ideal * (TypeParam::is6th ? 1 - 0.0078 * heavy : 1 / (1 + heavy / 100));
+    EXPECT_NEAR(signal.Results<TypeParam>().MovementVolumeToCapacity(NB, LN_LEFT_TURN),
+                130 / (flow / 1.05 * 50.5 / 182), 0.001);
 }
 
 TYPED_TEST(SignalAnalysis, TheStemOfATRunsAlone) {
