@@ -116,15 +116,16 @@ TEST_F(HcmWindow, F12AndAnEmptiedCellBringTheNetworksDefaultsBack) {
         Press(Qt::Key_Tab);
         return before + " " + Text("NBT", label);
     };
-    Open(cwHCM2010AutoForm);
-    EXPECT_EQ(entered("Ideal Satd. Flow (vphpl)", "1750", Qt::Key_F12), "1750 1900");
-    Open(cwDXHCM6thAuto);
-    for (const Qt::Key key : {Qt::Key_F12, Qt::Key_Delete}) {
-        EXPECT_EQ(entered("Ideal Satd. Flow (vphpl)", "1750", key), "1750 1900");
-        EXPECT_EQ(entered("Peak Hour Factor", "0.8", key), "0.80 0.92");
-        EXPECT_EQ(entered("Lane Width (ft)", "10", key), "10 12");
+    for (const eChildWindow kind : {cwHCM2010AutoForm, cwDXHCM6thAuto}) {
+        Open(kind);
+        EXPECT_EQ(entered("Ideal Satd. Flow (vphpl)", "1750", Qt::Key_F12), "1750 1900");
+        EXPECT_EQ(entered("Peak Hour Factor", "0.8", Qt::Key_F12), "0.80 0.92");
+        EXPECT_EQ(entered("Percent Heavy Vehicles (%)", "9", Qt::Key_F12), "9 2");
+        EXPECT_EQ(entered("Lane Width (ft)", "10", Qt::Key_F12), "10 12");
+        EXPECT_EQ(entered("Yellow Time (s)", "4", Qt::Key_F12), "4.0 3.6");
     }
-    EXPECT_EQ(entered("Yellow Time (s)", "4", Qt::Key_F12), "4.0 3.6");
+    EXPECT_EQ(entered("Ideal Satd. Flow (vphpl)", "1750", Qt::Key_Delete), "1750 1900");
+    EXPECT_EQ(entered("Peak Hour Factor", "0.8", Qt::Key_Delete), "0.80 0.92");
 }
 
 TEST_F(HcmWindow, F12EmptiesAListOfPhases) {

@@ -13,6 +13,21 @@
 #include "UsUnits.h"
 #include "WorkZone.h"
 
+namespace {
+
+// F12 brings back the network's default, as in the other screen of the 6th edition.
+template <typename Value>
+std::function<void(Cell)> ToDefault(hcm6th::Refusal (*set)(TCLaneGroup&, std::optional<Value>)) {
+    return [set](Cell c) { set(*c.group, std::nullopt); };
+}
+
+SheetRow Reverting(std::function<void(Cell)> revert, SheetRow row) {
+    row.revert = std::move(revert);
+    return row;
+}
+
+} // namespace
+
 namespace rows {
 
 SheetRow HcmPeakHourFactor() {
@@ -25,7 +40,8 @@ SheetRow HcmPeakHourFactor() {
         .limits = {25, 100},
         .where = AtMovement,
         .show = [](Cell c) { return Scaled(*hcm6th::GetPeakHourFactor(*c.group), 2); },
-        .store = itPhf};
+        .store = itPhf,
+        .revert = ToDefault(hcm6th::SetPeakHourFactor)};
 }
 
 SheetRow HcmAdjustedFlow() {
@@ -42,7 +58,8 @@ SheetRow HcmHeavyVehicles() {
             .limits = {0, 100},
             .where = AtMovement,
             .show = [](Cell c) { return c.group->mHeavyVehicles; },
-            .store = itHeavyVehicles};
+            .store = itHeavyVehicles,
+            .revert = ToDefault(hcm6th::SetPercHeavyVeh)};
 }
 
 } // namespace rows
@@ -50,9 +67,8 @@ SheetRow HcmHeavyVehicles() {
 namespace {
 
 // F12 takes all phases from the list.
-SheetRow EmptiedByRevert(SheetRow row) {
-    row.revert = [store = row.store](Cell c) { store(c, {}); };
-    return row;
+SheetRow EmptiedByRevert(const SheetRow& row) {
+    return Reverting([store = row.store](Cell c) { store(c, {}); }, row);
 }
 
 SheetRow Only(std::function<bool(Cell)> where, SheetRow row) {
@@ -108,37 +124,39 @@ template <class E> struct MovementRows {
     }
 
     static SheetRows Phases() {
-        return {rows::LaggingPhase(),
-                rows::TurnType(),
-                EmptiedByRevert(rows::ProtectedPhases()),
-                EmptiedByRevert(rows::PermittedPhases()),
-                Labelled("Passage Time (s)", Tipped("Passage time (s) equals Vehicle Extension or "
-                                                    "Maximum Gap (Time Detector extends green.)",
-                                                    rows::VehicleExtension())),
-                Labelled("Minimum Green (s)",
-                         Tipped("Minimum Green Time also called Minimum Initial Green Time,  ",
-                                rows::MinimumInitial())),
-                rows::MaximumSplit(),
-                rows::YellowTime(),
-                rows::AllRedTime(),
-                {.label = "Maximum Green (s)",
-                 .tip = "Maximum Green (s) equals (\"Maximum Split\" - \"Yellow Time\" - \"All-Red "
-                        "Time\")",
-                 .decimals = 1,
-                 .where = AtPhase,
-                 .show = [](Cell c) { return c.phase->maxSplit - c.phase->PhaseYelPlusRedTime(); }},
-                rows::WalkTime(),
-                rows::FlashDontWalk(),
-                {.label = "Walk+ ped. clear (s)",
-                 .tip = "Sum of \"Walk Time\" plus \"Flash Don't Walk\".",
-                 .type = riOverride,
-                 .decimals = 1,
-                 .limits = {0, 1800},
-                 .where = [](Cell c) { return AtPedestrianPhase(c) && TookPart(c); },
-                 .show = WalkAndClearance,
-                 .revert = AskAboutWalkAgain},
-                rows::RecallMode(),
-                rows::DualEntry()};
+        return {
+            rows::LaggingPhase(),
+            rows::TurnType(),
+            EmptiedByRevert(rows::ProtectedPhases()),
+            EmptiedByRevert(rows::PermittedPhases()),
+            Labelled("Passage Time (s)", Tipped("Passage time (s) equals Vehicle Extension or "
+                                                "Maximum Gap (Time Detector extends green.)",
+                                                Reverting(ToDefault(hcm6th::SetPassageTime),
+                                                          rows::VehicleExtension()))),
+            Labelled("Minimum Green (s)",
+                     Tipped("Minimum Green Time also called Minimum Initial Green Time,  ",
+                            Reverting(ToDefault(hcm6th::SetMinimumGreen), rows::MinimumInitial()))),
+            rows::MaximumSplit(),
+            Reverting(ToDefault(hcm6th::SetYellowTime), rows::YellowTime()),
+            Reverting(ToDefault(hcm6th::SetAllRedTime), rows::AllRedTime()),
+            {.label = "Maximum Green (s)",
+             .tip = "Maximum Green (s) equals (\"Maximum Split\" - \"Yellow Time\" - \"All-Red "
+                    "Time\")",
+             .decimals = 1,
+             .where = AtPhase,
+             .show = [](Cell c) { return c.phase->maxSplit - c.phase->PhaseYelPlusRedTime(); }},
+            Reverting(ToDefault(hcm6th::SetWalkTime), rows::WalkTime()),
+            Reverting(ToDefault(hcm6th::SetFlashDontWalk), rows::FlashDontWalk()),
+            {.label = "Walk+ ped. clear (s)",
+             .tip = "Sum of \"Walk Time\" plus \"Flash Don't Walk\".",
+             .type = riOverride,
+             .decimals = 1,
+             .limits = {0, 1800},
+             .where = [](Cell c) { return AtPedestrianPhase(c) && TookPart(c); },
+             .show = WalkAndClearance,
+             .revert = AskAboutWalkAgain},
+            rows::RecallMode(),
+            rows::DualEntry()};
     }
 
     // ---- traffic ----
@@ -206,7 +224,7 @@ template <class E> struct MovementRows {
 
     static SheetRows Arrivals() {
         return {
-            Only(AtLanes, rows::LostTimeAdjust()),
+            Only(AtLanes, Reverting(ToDefault(hcm6th::SetLostTimeAdjust), rows::LostTimeAdjust())),
             {.label = "Startup Lost Time (s)",
              .tip = "Startup Lost Time (s)",
              .type = riDecimal,
@@ -242,14 +260,16 @@ template <class E> struct MovementRows {
              .limits = {0, 3000},
              .where = AtRightTurn,
              .show = [](Cell c) { return c.group->mLaneGroupConflictPeds; },
-             .store = itPeds},
+             .store = itPeds,
+             .revert = ToDefault(hcm6th::SetPedestrianVolume)},
             {.label = "Bicycle volume (bicycles/h)",
              .tip = "Conflicting Bicycles for right turn, bicycles per hour",
              .type = riNumber,
              .limits = {0, 1700},
              .where = AtRightTurn,
              .show = [](Cell c) { return c.group->mLGConflictingBicycles; },
-             .store = itBikes},
+             .store = itBikes,
+             .revert = ToDefault(hcm6th::SetBicycleVolume)},
             {.label = "Opposing right-turn lane influence",
              .tip = "Opposing right-turn lane influence",
              .type = riCombo,
@@ -264,7 +284,8 @@ template <class E> struct MovementRows {
              .where = AtLanes,
              .show = [](Cell c) { return c.group->mInitialQueue; },
              .store = [](Cell c,
-                         const Entry& entry) { hcm6th::SetInitialQueue(*c.group, entry.value); }}};
+                         const Entry& entry) { hcm6th::SetInitialQueue(*c.group, entry.value); },
+             .revert = ToDefault(hcm6th::SetInitialQueue)}};
     }
 
     // ---- the street ----
@@ -286,7 +307,7 @@ template <class E> struct MovementRows {
 
     static SheetRows Street() {
         return {
-            rows::LaneWidth(),
+            Reverting(ToDefault(hcm6th::SetLaneWidth), rows::LaneWidth()),
             {.label = "Receiving Lanes",
              .tip = "Receiving Lanes Number",
              .show = [](Cell c) { return c.group->mReceivingLanes; }},
@@ -306,13 +327,15 @@ template <class E> struct MovementRows {
              .type = riNumber,
              .limits = {0, 100},
              .show = [](Cell c) { return c.group->mIsParking ? c.group->mParkingNumber : 0; },
-             .store = itNumParking},
+             .store = itNumParking,
+             .revert = ToDefault(hcm6th::SetParkingManeuvers)},
             {.label = "Bus Stopping Rate, (#/hr)",
              .tip = "Bus Blockages - Number of busses stopping per hour (0 to 100)",
              .type = riNumber,
              .limits = {0, 100},
              .show = [](Cell c) { return c.group->mBusStops; },
-             .store = itBusStops},
+             .store = itBusStops,
+             .revert = ToDefault(hcm6th::SetBusStoppingRate)},
             {.label = "Stop Line Detector Length (ft)",
              .tip = "Size of leading detector or 'Pulse' for Extended detector type, in feet",
              .metric =
