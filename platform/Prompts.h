@@ -82,6 +82,7 @@ struct FilePrompt {
     // SaveFile: the dialog doesn't ask about an existing file, as the program adds to it, or asks
     // itself.
     bool keepsContent = false;
+    bool isPlainText = false; // SaveFile: it may end like any text file, as "TIMING.TXT"
 };
 
 // Adds the extension, such as "swn", to a name that was typed without one. A name has one when it

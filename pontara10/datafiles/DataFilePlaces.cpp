@@ -88,7 +88,8 @@ bool BrowseVolumeDataPath(const TCNetwork& net, std::string& path, TVolumeStyle 
                       .name = current.filename(),
                       .filters = {{"Comma Separated (*.csv)", {"*.csv"}}},
                       .defaultExtension = "csv",
-                      .keepsContent = true};
+                      .keepsContent = true,
+                      .isPlainText = true};
     const auto file = Prompts().SaveFile(prompt);
     if (file) path = FromDisplay(file->string());
     return file.has_value();

@@ -84,7 +84,8 @@ std::optional<std::filesystem::path> AskTextFile(const std::filesystem::path& ne
                       .folder = network.parent_path(),
                       .name = network.stem().string() + "_report.txt",
                       .filters = {{"Text File", {"*.txt"}}},
-                      .defaultExtension = "txt"};
+                      .defaultExtension = "txt",
+                      .isPlainText = true};
     return Prompts().SaveFile(prompt);
 }
 

@@ -22,6 +22,7 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QTest>
+#include <QTreeView>
 #include <QVBoxLayout>
 #include <QWheelEvent>
 
@@ -179,6 +180,24 @@ TEST(FileDialog, ANameIsCompletedOnceAndAsItWasTyped) {
     }
 }
 
+TEST(FileDialog, ATableMayEndLikeAnyText) {
+    const ProgramWindows windows(nullptr);
+    const TemporaryFolder folder;
+    for (const auto& [typed, expected] : {std::pair{"TIMING.TXT", "TIMING.TXT"},
+                                          {"TIMING", "TIMING.dat"},
+                                          {"Stage 1.2", "Stage 1.2.dat"}}) {
+        WhenShown<QFileDialog>([&](QFileDialog& dialog) {
+            QTest::keyClicks(dialog.findChild<QLineEdit*>("fileNameEdit"), typed);
+            Button(dialog, "&Save")->click();
+        });
+        FilePrompt prompt{.folder = folder.path,
+                          .filters = {{"Comma Separated (*.csv)", {"*.csv"}}},
+                          .defaultExtension = "dat",
+                          .isPlainText = true};
+        EXPECT_EQ(Prompts().SaveFile(prompt), folder / expected);
+    }
+}
+
 TEST(FileDialog, AProposedNameIsCompletedTooThoughThereIsAFileOfThatName) {
     const ProgramWindows windows(nullptr);
     const TemporaryFolder folder;
@@ -194,6 +213,30 @@ TEST(FileDialog, AProposedNameIsCompletedTooThoughThereIsAFileOfThatName) {
                       .filters = {{"Study", {"*.swn"}}},
                       .defaultExtension = "swn"};
     EXPECT_EQ(Prompts().SaveFile(prompt), folder / "Harbor.old.swn");
+}
+
+TEST(FileDialog, AFileThatTheChosenKindLeavesOutCanBeNamed) {
+    const ProgramWindows windows(nullptr);
+    const TemporaryFolder folder;
+    for (const char* name : {"Future.pon", "Today.pon"}) PutFile(folder / name, "");
+    for (const bool several : {false, true})
+        for (const auto& [typed, isThere] :
+             {std::pair{"Today.pon", true}, {"Tomorrow.pon", false}}) {
+            WhenShown<QFileDialog>([&](QFileDialog& dialog) {
+                auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
+                const auto* list = dialog.findChild<QTreeView*>("treeView");
+                EXPECT_TRUE(QTest::qWaitFor(
+                    [&] { return list->model()->rowCount(list->rootIndex()) == 1; }));
+                QTest::keyClicks(name, typed);
+                EXPECT_EQ(Button(dialog, "&Open")->isEnabled(), isThere) << typed;
+                isThere ? QTest::keyClick(name, Qt::Key_Return) : dialog.reject();
+            });
+            FilePrompt prompt{.folder = folder.path,
+                              .filters = {{"Future*.pon", {"Future*.pon"}}},
+                              .several = several};
+            const std::vector<std::filesystem::path> chosen{folder / "Today.pon"};
+            EXPECT_EQ(Prompts().OpenFiles(prompt), isThere ? chosen : decltype(chosen)());
+        }
 }
 
 TEST(FileDialog, AFolderIsEnteredHoweverItIsTyped) {

@@ -84,6 +84,16 @@ public:
         });
     }
 
+    // The chosen kind only limits the list: a file that it leaves out can be named.
+    void OpenWhateverIsNamed() {
+        auto* open = findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open);
+        connect(findChild<QLineEdit*>("fileNameEdit"), &QLineEdit::textChanged, this, [=, this] {
+            const QStringList named = selectedFiles();
+            const auto isFile = [](const QString& name) { return QFileInfo(name).isFile(); };
+            if (!named.isEmpty() && std::ranges::all_of(named, isFile)) open->setEnabled(true);
+        });
+    }
+
 protected:
     void accept() override {
         if (!box) return QFileDialog::accept();
@@ -144,7 +154,9 @@ std::vector<std::filesystem::path> AskForFiles(QWidget* owner, FilePrompt& promp
     }
     if (!prompt.name.empty()) dialog.selectFile(Path(prompt.name));
     dialog.setDefaultSuffix(QString::fromStdString(prompt.defaultExtension));
-    if (mode == QFileDialog::AcceptSave) dialog.CompleteNamesBy(prompt.filters);
+    std::vector<FileFilter> kinds = prompt.filters;
+    if (prompt.isPlainText) kinds.push_back({"", {"*"}});
+    mode == QFileDialog::AcceptSave ? dialog.CompleteNamesBy(kinds) : dialog.OpenWhateverIsNamed();
     dialog.setOption(QFileDialog::DontConfirmOverwrite, prompt.keepsContent);
     const bool calledSaveAs = prompt.caption.empty();
     if (prompt.keepsContent && !calledSaveAs) dialog.setLabelText(QFileDialog::Accept, "&Select");

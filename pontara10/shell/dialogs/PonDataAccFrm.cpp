@@ -247,7 +247,8 @@ void TDataAcc::SelectFile() {
                           .name = ChosenPath().filename(),
                           .filters = {{"Comma Separated (*.csv)", {"*.csv"}}},
                           .defaultExtension = "dat",
-                          .keepsContent = true};
+                          .keepsContent = true,
+                          .isPlainText = true};
         const auto file = Prompts().SaveFile(prompt);
         if (!file) return;
         settings.WriteString(kSection, kFilePages[shownPage].key, FromDisplay(file->string()));

@@ -131,7 +131,8 @@ void DataOptionsPage::SelTimeFileClick() {
         .filters = {{"Column Aligned (*.dat)", {"*.dat"}}, {"Comma Separated (*.csv)", {"*.csv"}}},
         .filter = SameText(shown.extension().string(), ".CSV") ? 1 : 0,
         .defaultExtension = "dat",
-        .keepsContent = true};
+        .keepsContent = true,
+        .isPlainText = true};
     const auto chosen = Prompts().SaveFile(prompt);
     if (!chosen) return;
     ShowFile(*TimingFile, FromDisplay(chosen->string()));

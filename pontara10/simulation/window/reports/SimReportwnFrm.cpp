@@ -76,7 +76,8 @@ std::optional<fs::path> AskForTextFile(const fs::path& network) {
                       .folder = network.parent_path(),
                       .name = network.stem().string() + "_simulation.txt",
                       .filters = {{"Text File", {"*.txt"}}},
-                      .defaultExtension = "txt"};
+                      .defaultExtension = "txt",
+                      .isPlainText = true};
     return Prompts().SaveFile(prompt);
 }
 
