@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <regex>
 
 namespace {
 
@@ -31,6 +32,15 @@ bool NamesHours(std::string_view title) {
     title = title.substr(0, title.substr(0, found).find_last_not_of(" -") + 1);
     title.remove_prefix(title.find_last_not_of("0123456789") + 1);
     return title.empty() || title == "1";
+}
+
+// The leg of a column whose name is not known: "NB" for "NB Thru" and "Northbound Left", none for
+// "End Time".
+std::string LegNamedBy(const std::string& column) {
+    static const std::regex leg("([NSEW])(ORTH|OUTH|AST|EST)?([EW])?(AST|EST)?(B|[^A-Z]|$)");
+    std::smatch found;
+    if (!std::regex_search(column, found, leg, std::regex_constants::match_continuous)) return {};
+    return found.str(1) + (found[3].matched ? found.str(3) : "B");
 }
 
 bool IsMovement(const TTextField& column) {
@@ -140,18 +150,18 @@ void CountFile::TakeColumns() {
     if (nextTitles) titles = *std::exchange(nextTitles, std::nullopt);
     columnOf.fill(0);
     auto found = std::make_shared<Columns>();
-    std::set<char> begins; // of names that are not known
+    std::set<std::string> legs; // of which a column may be whose name is not known
     for (int k = 1; k <= nFlds; ++k) {
         const int field = MasterFieldNamed(flds[k].name);
         if (flds[k].known && columnOf.Holds(field)) columnOf[field] = k;
         if (!flds[k].known && !flds[k].name.empty() && !Repeats(k))
-            begins.insert(flds[k].name.front());
+            legs.insert(LegNamedBy(flds[k].name));
     }
     ForEachMovement([&](int approach, int movement) {
         if (approach == kPedApproach) return;
-        const std::string_view name = MasterFields[MovementField(approach, movement)].name;
+        const std::string name(MasterFields[MovementField(approach, movement)].name);
         const int k = FindField(name);
-        if (k > 0 || begins.contains(name.front())) found->push_back({k, approach, movement});
+        if (k > 0 || legs.contains(name.substr(0, 2))) found->push_back({k, approach, movement});
     });
     movements = std::move(found);
 

@@ -223,6 +223,7 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
 TEST_F(Exchange, WhatNobodyHasCountedKeepsItsVolume) {
     for (const VolumeMethod method : {vmAllTimes, vmMaximumPeak, vmAveragePeak, vm95thPeak}) {
         for (const char* content : {"60 Minute Counts\nTIME,INTID,NBL,NB THRU\n700,5,17,99\n",
+                                    "60 Minute Counts\nTIME,INTID,NBL,Northbound T\n700,5,17,99\n",
                                     "60 Minute Counts\nTIME,INTID,NBL,NBT,NBR\n700,5,17,-,x\n"}) {
             EXPECT_THAT(ReadCounts(content, {method}), HasSubstr("Left out, line "));
             EXPECT_EQ(Group("NB").mLaneGroupVolume, 410) << content;
@@ -236,10 +237,12 @@ TEST_F(Exchange, WhatNobodyHasCountedKeepsItsVolume) {
 }
 
 TEST_F(Exchange, ColumnsAreKnownByTheNamesThatOthersGiveThem) {
+    ASSERT_GT(Group("EB").mLaneGroupVolume, 0);
     ReadCounts("Date,Start Time,End Time,Int ID,NB_T,nb t\n3/15/2016,7:00,8:00,5,300,25\n"
                "3/15/2016,8:00,9:00,5,340,28\n,Total,,5,640,53\n",
                {vmAllTimes});
     EXPECT_EQ(Group("NB").mLaneGroupVolume, 320);
+    EXPECT_EQ(Group("EB").mLaneGroupVolume, 0); // "End Time" may be no movement of that leg
 }
 
 TEST_F(Exchange, ATimeMayHaveARowForEachLeg) {
