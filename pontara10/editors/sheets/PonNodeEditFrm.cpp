@@ -71,7 +71,8 @@ NodeResults ResultsOf(TSSignal& signal) {
 }
 
 NodeResults ResultsOf(const TCUnsig& stop) {
-    if (stop.UNS_IntType > uAllWay) return {GetUnsigMaxVC(stop)};
+    if (!stop.IsAnalysed()) return {9999, ErrorFrom9999(9999, 10)};
+    if (stop.UNS_IntType == uCircle) return {GetUnsigMaxVC(stop)};
     return {GetUnsigMaxVC(stop), ReadOnly(FloatToStrErr(1, stop.mNodeDelay)),
             std::string(1, UnsigLOSByDelay(stop.mNodeDelay))};
 }

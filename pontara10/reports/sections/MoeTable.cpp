@@ -141,9 +141,9 @@ void AddMeasureRows(Rows& rows, MoeTableKind kind, EnumSet<Moe> measures, bool m
 void MoeTable::Fill(TSReportImage& image, TPrintContext& context, EnumSet<Moe> measures,
                     bool metric) {
     Rows rows = HeadRows(kind, columns, context);
-    AddMeasureRows(rows, kind, measures, metric);
     if (!std::ranges::all_of(columns, [](const MoeColumn& c) { return c.moe.leftOut.empty(); }))
         AddTexts(rows, "Without Intersections", NodesLeftOut, columns, context);
+    AddMeasureRows(rows, kind, measures, metric);
     image.clear();
     image.title = title;
     image.columns.resize(columns.size());
