@@ -34,11 +34,12 @@ bool NamesHours(std::string_view title) {
     return title.empty() || title == "1";
 }
 
-// The leg of a column whose name is not known: "NB" for "NB Thru" and "Northbound Left", none for
-// "End Time".
+// The leg of which a column may count a movement whose name is not known: "NB" for "NB Thru" and
+// "Northbound Left", none for "End Time" and "NB Total".
 std::string LegNamedBy(const std::string& column) {
     static const std::regex leg("([NSEW])(ORTH|OUTH|AST|EST)?([EW])?(AST|EST)?(B|[^A-Z]|$)");
     std::smatch found;
+    if (column.find("TOTAL") != std::string::npos) return {};
     if (!std::regex_search(column, found, leg, std::regex_constants::match_continuous)) return {};
     return found.str(1) + (found[3].matched ? found.str(3) : "B");
 }

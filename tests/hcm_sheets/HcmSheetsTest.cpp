@@ -135,10 +135,10 @@ TEST_F(HcmWindow, AnAllWayStopWithTooManyLanesHasErrorsAndNoBlanks) {
                     [](TSApproach& leg) { leg.SetData(UNSIGNAL_STOP, itUnsig); });
     Start(signal.net);
     Open(cwTiming);
-    for (const char* label :
-         {"Volume to Capacity Ratio", "Control Delay (s)", "Approach Delay (s)"})
+    for (const char* label : {"Volume to Capacity Ratio", "Control Delay (s)", "Level of Service",
+                              "Approach Delay (s)"})
         EXPECT_EQ(Text("NBT", label), "Error") << label;
-    for (const char* label : {"Max v/c Ratio:", "Intersection Delay (s):"})
+    for (const char* label : {"Max v/c Ratio:", "Intersection Delay (s):", "Intersection LOS:"})
         EXPECT_EQ(Text("1", label), "Error") << label;
 }
 

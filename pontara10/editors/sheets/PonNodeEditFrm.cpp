@@ -61,17 +61,22 @@ struct NodeResults {
     CellValue delay = Blank(), los = Blank();
 };
 
+NodeResults NoResults() {
+    const CellValue error = ErrorFrom9999(9999, 1);
+    return {9999, error, error};
+}
+
 NodeResults ResultsOf(TSSignal& signal) {
     double delay = 0;
     std::string los;
     try {
         signal.GetIntLOS(delay, los);
         return {signal.SPlan()->findMaxVC(), ErrorFrom9999(delay, 10), los};
-    } catch (const ArithmeticError&) { return {9999, ErrorFrom9999(9999, 10)}; }
+    } catch (const ArithmeticError&) { return NoResults(); }
 }
 
 NodeResults ResultsOf(const TCUnsig& stop) {
-    if (!stop.IsAnalysed()) return {9999, ErrorFrom9999(9999, 10)};
+    if (!stop.IsAnalysed()) return NoResults();
     if (stop.UNS_IntType == uCircle) return {GetUnsigMaxVC(stop)};
     return {GetUnsigMaxVC(stop), ReadOnly(FloatToStrErr(1, stop.mNodeDelay)),
             std::string(1, UnsigLOSByDelay(stop.mNodeDelay))};

@@ -112,7 +112,7 @@ CellValue SignalApproachDelay(Cell c) {
 
 CellValue SignalApproachLOS(Cell c) {
     const double delay = DelayOfApproach(c);
-    return delay == 0 || delay == kNoValue ? Blank() : CellValue(std::string(1, DelayToLOS(delay)));
+    return delay == 0 ? Blank() : CellValue(std::string(1, DelayToLOS(delay)));
 }
 
 // ---- stops ----
@@ -234,8 +234,11 @@ SheetRows StopControlRows(eUnsigType type) {
         Showing(VolumeToCapacity(), judged,
                 [=](Cell c) { return orError(GroupOf(c).uns_volCap, 100); }),
         Showing(ControlDelay(), judged, [=](Cell c) { return orError(GroupOf(c).UNS_Delay, 10); }),
-        Showing(LevelOfService(), flowing,
-                [](Cell c) { return std::string(1, UnsigLOSByDelay(GroupOf(c).UNS_Delay)); }),
+        Showing(LevelOfService(), judged,
+                [=](Cell c) {
+                    return refused ? "Error"
+                                   : std::string(1, UnsigLOSByDelay(GroupOf(c).UNS_Delay));
+                }),
         Showing(Queue95(), queueing, StopQueue),
         Showing(
             ApproachDelay(), [=](Cell c) { return (analysed || refused) && AtMainMovement(c); },
