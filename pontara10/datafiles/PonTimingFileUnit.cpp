@@ -1,6 +1,7 @@
 #include "PonTimingFileUnit.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNodeUnit.h"
+#include <set>
 
 namespace {
 
@@ -30,18 +31,31 @@ std::vector<int> ReferencePhases(std::string_view text, const TCTimePlan& plan) 
 }
 
 // Both measure to the end of green, in the 170 style before the flashing don't walk. The clearance
-// tells them apart, though the plan's own may have changed since.
+// tells them apart, though the plan's own may have changed since: yellow and all-red by little.
 eRefPos EndOfGreen(int clearance, const IndexedArray<int32_t, 1, 4>& phases,
                    const TCTimePlan& plan) {
+    constexpr int kMostChange = 30;
     for (const int id : phases) {
         const TCPhase* phase = PhaseOf(plan, id);
         if (!phase) continue;
         const int yellow = TCTimePlan::ClearanceFrom(refYellow, *phase),
                   withDontWalk = TCTimePlan::ClearanceFrom(ref170, *phase);
         if (yellow != withDontWalk)
-            return 2 * clearance > yellow + withDontWalk ? ref170 : refYellow;
+            return clearance > yellow + std::min((withDontWalk - yellow) / 2, kMostChange)
+                       ? ref170
+                       : refYellow;
     }
     return plan.RefPos == ref170 ? ref170 : refYellow;
+}
+
+// Then only the file can say which of them the offset was measured at: with other clearances it may
+// be another.
+bool ReferencesEndApart(const TCTimePlan& plan) {
+    std::set<int> ends;
+    for (const int id : plan.mRingsRefPhaseIds)
+        if (const TCPhase* phase = PhaseOf(plan, id))
+            ends.insert(phase->GetExtendedSplitFinishTime());
+    return ends.size() > 1 && plan.GetReferenceClearance() > 0;
 }
 
 std::string_view SignOf(eRefPos reference) {
@@ -72,8 +86,10 @@ void TTimingFile::VAddFields(int node) {
     if (!groupBy.Has(grpByPlan)) Use(faPlanID);
     for (int id = 1; id <= net.mMaxNodeId; ++id) {
         const TCTimePlan* plan = IsInHeading(id, node) ? PlanUnder(id) : nullptr;
-        for (int phase = 1; plan && phase <= kMaxPhaseId; ++phase)
+        if (!plan) continue;
+        for (int phase = 1; phase <= kMaxPhaseId; ++phase)
             if (plan->GetCPhaseObject(phase)) Use(SplitFieldOfPhase(phase));
+        if (ReferencesEndApart(*plan)) Use(faRefPhase);
     }
 }
 
@@ -110,6 +126,7 @@ void TTimingFile::SetCycleAndReference(const TCTimePlan& plan) {
     SetFieldFA(faREF, phases.append(SignOf(plan.RefPos)));
     if (const int clearance = plan.GetReferenceClearance(); clearance > 0)
         SetFieldInt10FA(faClr, clearance);
+    if (ReferencesEndApart(plan)) SetFieldIntFA(faRefPhase, plan.GetOffsetRefPhase());
 }
 
 void TTimingFile::SetRunFields(const TCTimePlan& plan) {
@@ -148,11 +165,10 @@ void TTimingFile::VProcessReadRecord(int node, const std::string& /*planId*/) {
     for (int id = 1; id <= kMaxPhaseId; ++id) {
         const SIM_FieldEnum split = SplitFieldOfPhase(id);
         const TCPhase* phase = plan->GetCPhaseObject(id);
-        // An empty cell leaves the split. The simulation's plan does so by itself, and tells its
-        // user.
-        input.splits[id] = phase && GetFieldFA(split).empty() && !net.IsQuillon()
-                               ? phase->maxSplit
-                               : GetTenths(split);
+        // An empty cell leaves the split, too. The simulation's plan does so by itself, and tells
+        // its user.
+        const bool tellsSplit = net.IsQuillon() ? HasField(split) : !GetFieldFA(split).empty();
+        input.splits[id] = phase && !tellsSplit ? phase->maxSplit : GetTenths(split);
         input.leads[id] = tellsLeads
                               ? GetFieldFA(faLd).find(PhaseCharacter(id)) != std::string::npos
                               : !plan->GetLagging(id);
@@ -174,10 +190,13 @@ void TTimingFile::ReadReference(TimePlanInput& input, const TCTimePlan& plan) co
     const char sign = text[text.find_last_not_of(' ')];
     const int clearance = HasField(faClr) ? GetTenths(faClr) : plan.GetReferenceClearance();
     input.clearance = sign == '-' ? clearance : 0;
-    if (sign == '-')
+    if (sign == '-') {
         input.refTo = clearance == 0 ? refRed : EndOfGreen(clearance, input.refPhases, plan);
-    else
+        const int ending = GetFieldIntFA(faRefPhase);
+        input.endingPhase = std::ranges::count(phases, ending) > 0 ? ending : 0;
+    } else {
         input.refTo = sign == '+' ? refFirstGreen : refGreen;
+    }
 }
 
 void TTimingFile::VScanAddHeaders() {

@@ -145,7 +145,8 @@ struct TimePlanInput {
     int32_t offset = 0;
     IndexedArray<int32_t, 1, 4> refPhases{};
     eRefPos refTo = refGreen;
-    int32_t clearance = 0; // from there to the end of the split, when the plan was written
+    int32_t clearance = 0;   // from there to the end of the split, when the plan was written
+    int32_t endingPhase = 0; // whose split that was; 0: that of the phase that gives the offset now
 
     int32_t EndOfReference() const { return offset + clearance; }
 };

@@ -66,6 +66,7 @@ using Greens = std::array<Green, 9>;
 // Of the last whole cycle that was watched.
 class GreenWatch {
 public:
+    explicit GreenWatch(int now = 0) : now(now) {}
     void See(int phase, bool green) {
         if (std::exchange(shown[phase], green) == green) return;
         if (green)
@@ -82,8 +83,13 @@ public:
         return seen;
     }
 
+    // When the phase begins in the cycle that the clock counts
+    int Begin(int phase, const ProgrammedPlan& plan) const {
+        return ModCycle(greens[phase].begin, 10 * plan.cycle);
+    }
+
 private:
-    int now = 0;
+    int now;
     std::array<bool, 9> shown{};
     std::array<int, 9> begun{};
     Greens greens{};
@@ -168,14 +174,14 @@ private:
     const ProgrammedPlan& plan;
 };
 
-Greens InController(const ProgrammedPlan& plan) {
+GreenWatch InController(const ProgrammedPlan& plan, int offset = 0) {
     caldrin::ControllerRig rig;
     rig.Start([&](caldrin::ControllerDatabase& db) {
         db.coordModes = {.coordOperationalMode = 1,
                          .coordCorrectionMode = 2,
                          .coordMaximumMode = 4,
                          .coordForceMode = 3};
-        db.pattern[0] = {uint16_t(plan.cycle), 0, 1, 1};
+        db.pattern[0] = {uint16_t(plan.cycle), uint16_t(offset), 1, 1};
         db.patternOptions[0] = {
             .slowPercent = 50,
             .patternFlags = uint8_t(plan.offsetAtEndOfGreen ? caldrin::kOffsetAtEndOfGreen : 0)};
@@ -200,11 +206,11 @@ Greens InController(const ProgrammedPlan& plan) {
                     std::ranges::remove_if(ring, [&](int phase) { return plan.split[phase] == 0; }),
                     0);
     });
-    rig.Seconds(60 + 3 * plan.cycle); // into step
-    GreenWatch watch;
+    rig.Seconds(60 + 4 * plan.cycle); // into step
+    GreenWatch watch(10 * rig.work.coord.todUp);
     for (int tick = 0; tick < 25 * plan.cycle; ++tick, rig.Ticks(1), watch.NextTick())
         for (int phase = 1; phase <= 8; ++phase) watch.See(phase, rig.Channel(phase) == 4);
-    return watch.Seen(plan);
+    return watch;
 }
 
 // All phases are called. The controller counts in whole seconds, and its rings leave a barrier
@@ -230,7 +236,7 @@ TEST(SamePlan, EditorSimulationAndControllerGiveTheSameGreens) {
             const ProgrammedPlan plan = RandomPlan(dice, layout);
             Simulation simulation(plan);
             const Greens drawn = simulation.InEditor(), simulated = simulation.Run(),
-                         emulated = InController(plan);
+                         emulated = InController(plan).Seen(plan);
             for (const int phase : plan.Phases()) {
                 SCOPED_TRACE(testing::Message() << "layout " << &layout - layouts << ", plan "
                                                 << number << ", phase " << phase);
@@ -243,8 +249,23 @@ TEST(SamePlan, EditorSimulationAndControllerGiveTheSameGreens) {
         }
 }
 
+// As a technician does it from the sheet. Answers the offset, which counts there to the coordinated
+// phase of ring 1.
+int EnterInController(ProgrammedPlan& plan, const TCTimePlan& drawn) {
+    const auto seconds = [](int tenths) { return (tenths + 5) / 10; };
+    const TCPhase& first = *drawn.GetCPhaseObject(plan.reference.front());
+    for (const int id : plan.Phases()) {
+        const TCPhase& phase = *drawn.GetCPhaseObject(id);
+        const int begin = ModCycle(phase.mPhaseOffset - first.mPhaseOffset, drawn.mTimePlanCycle);
+        plan.split[id] = seconds(begin + phase.mExtendedSplit) - seconds(begin);
+    }
+    plan.cycle = seconds(drawn.mTimePlanCycle);
+    const int green = first.mExtendedSplit - first.PhaseYelPlusRedTime();
+    return seconds(first.mPhaseOffset + (plan.offsetAtEndOfGreen ? green : 0)) % plan.cycle;
+}
+
 // Whatever its offset refers to, and though its clearances have changed since it was written.
-TEST(SamePlan, AStoredPlanBeginsItsGreensAtTheSameSecondsInEditorAndSimulation) {
+TEST(SamePlan, AStoredPlanBeginsItsGreensAtTheSameSecondsEverywhere) {
     const std::set<int> all = {1, 2, 3, 4, 5, 6, 7, 8};
     const Layout layouts[] = {
         {all, {2, 6}}, {all, {4}}, {{2, 4, 5, 6}, {2, 6}}, {{2, 4, 6, 8}, {2, 6}}};
@@ -255,7 +276,7 @@ TEST(SamePlan, AStoredPlanBeginsItsGreensAtTheSameSecondsInEditorAndSimulation) 
             const auto point = static_cast<eRefPos>(number % 5);
             SCOPED_TRACE(testing::Message()
                          << "layout " << &layout - layouts << ", plan " << number);
-            const ProgrammedPlan plan = RandomPlan(dice, layout);
+            ProgrammedPlan plan = RandomPlan(dice, layout);
             Simulation simulation(plan);
             EditorNetwork editor;
             editor.net.OpenFile(simulation.File(".pon"));
@@ -278,7 +299,10 @@ TEST(SamePlan, AStoredPlanBeginsItsGreensAtTheSameSecondsInEditorAndSimulation) 
             files.WriteTimings(simulation.File(".csv"));
 
             for (const int id : plan.Phases())
-                drawn.GetPhaseObject(id)->SetPhaseData(int(30 + dice() % 20), ityellowTime);
+                drawn.GetPhaseObject(id)->SetPhaseData(plan.yellow[id] = int(30 + dice() % 13),
+                                                       ityellowTime);
+            for (const int id : layout.reference)
+                drawn.GetPhaseObject(id)->SetPhaseData(int(40 + dice() % 200), itDontWalkTime);
             drawn.SetTimePlanData(drawn.GetTimePlanOffset() + 170, itOffset);
             editor.net.SaveFile(simulation.File(".pon"));
             files.ReadTimings(simulation.File(".csv"));
@@ -293,6 +317,14 @@ TEST(SamePlan, AStoredPlanBeginsItsGreensAtTheSameSecondsInEditorAndSimulation) 
             const std::vector<int> shown = simulation.BeginsAfterChange();
             for (std::size_t i = 0; i < written.size(); ++i) // but for a tenth at a barrier
                 EXPECT_LE(ModCycle(shown[i] - written[i] + 1, drawn.mTimePlanCycle), 2);
+
+            // It counts in whole seconds, and its rings wait for one another.
+            const int offset = EnterInController(plan, drawn);
+            const GreenWatch emulated = InController(plan, offset);
+            for (std::size_t i = 0; i < written.size(); ++i) {
+                const int late = emulated.Begin(plan.Phases()[i], plan) - written[i];
+                EXPECT_LE(ModCycle(late + 20, drawn.mTimePlanCycle), 60);
+            }
         }
 }
 

@@ -210,6 +210,12 @@ TEST_F(SimNetwork, EachIntervalTakesItsCountsAndItsPlanFromTheFiles) {
                                      std::filesystem::file_time_type::clock::now() -
                                          std::chrono::hours(3));
     EXPECT_NE(FilesDateCheckSum(folder / "counts/V*.CSV"), sum);
+
+    log.clear(); // splits without a column stay
+    PutFile(folder / "timing.CSV", "PLANID,INTID,CL,OFF,REF\nAM,300,93,0,26\n");
+    data.TimeRead({.PlanID = "am"}, scheduler);
+    EXPECT_FALSE(Plan().NextTimePlanChanged());
+    EXPECT_THAT(log, IsEmpty());
 }
 
 TEST_F(SimNetwork, TheCheckNamesEachCodingError) {

@@ -90,6 +90,8 @@ public:
     // lies at the end of green
     static int ClearanceFrom(eRefPos point, const TCPhase& phase);
     int GetReferenceClearance() const; // of the phase that gives the offset
+    // With which the split of `phase`, or 0 for the one that gives the offset, ends at `end`
+    int OffsetForEnd(int phase, int end) const;
     eCoordinationMode GetCoordinationMode() const;
     void SetCoordinationMode(eCoordinationMode mode);
 

@@ -230,6 +230,14 @@ int TCTimePlan::GetReferenceClearance() const {
     return phase ? ClearanceFrom(RefPos, *phase) : 0;
 }
 
+int TCTimePlan::OffsetForEnd(int phase, int end) const {
+    const int offset = end - GetReferenceClearance();
+    const TCPhase* ending = phase > 0 ? GetCPhaseObject(phase) : nullptr;
+    if (!ending) return offset;
+    return offset + GetCPhaseObject(GetOffsetRefPhase())->GetExtendedSplitFinishTime() -
+           ending->GetExtendedSplitFinishTime();
+}
+
 int TCTimePlan::GetOffsetRefPhase() const {
     const int first = GetFirstPhase();
     if (first == 0) return 0;

@@ -42,7 +42,8 @@ void TQuillonSTimePlan::SetTimePlan(const TimePlanInput& input) {
     if (input.cycle > 0) {
         SetRefPhases(input.refPhases.items);
         RefPos = input.refTo;
-        ShiftPhaseOffsets(input.EndOfReference() - GetReferenceClearance() - GetTimePlanOffset());
+        ShiftPhaseOffsets(OffsetForEnd(input.endingPhase, input.EndOfReference()) -
+                          GetTimePlanOffset());
         if (coordination() != former) mNextTimePlanIsChanged = true;
     }
     mNextTimePlanIsSet = true;
@@ -57,12 +58,11 @@ void TQuillonSTimePlan::TakeSplit(int id, const TimePlanInput& input) {
                              "Non-zero split in data file for unused phase ", node, id);
         return;
     }
-    if (phase->maxSplit != split) mNextTimePlanIsChanged = true;
-    if (split > 0)
-        phase->maxSplit = Narrow<int16_t>(split);
-    else
+    if (split == 0)
         LogSimPhaseError(*mTimePlanNet, "SIM_ERROR_LOG 502",
                          "Zero split in data file for active phase ", node, id);
+    else if (std::exchange(phase->maxSplit, Narrow<int16_t>(split)) != split)
+        mNextTimePlanIsChanged = true;
     if (input.leads[id] && GetLagging(id) && SwappedPositionPhaseId(id) > 0) {
         mNextTimePlanIsChanged = true;
         SwapPhasePosition(id);

@@ -131,7 +131,7 @@ void TSTimePlan::SetTimePlan(const TimePlanInput& input) {
         SetTimePlanData(input.refTo, itRefPos);
         setDynPhases();
         SetCYcle();
-        SetTimePlanData(input.EndOfReference() - GetReferenceClearance(), itOffset);
+        SetTimePlanData(OffsetForEnd(input.endingPhase, input.EndOfReference()), itOffset);
     }
     trans.end();
 }
