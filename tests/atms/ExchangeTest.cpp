@@ -116,8 +116,10 @@ TEST_F(Exchange, WholeSecondsFillTheCycleInEachRing) {
     ann.Plan().GetPhaseObject(2)->SetPhaseData(true, itPedPhase);
     ann.Plan().GetPhaseObject(2)->SetPhaseData(71, itDontWalkTime);
     ann.Plan().SetTimePlanData(refYellow, itRefPos);
+    ann.Plan().SetTimePlanData(-3, itOffset);
     TATMSStaging staged;
     ASSERT_EQ(staged.PopulateFromPontara(ann.net, 1), "");
+    EXPECT_EQ(staged.Patterns_Offset, 0) << "a controller refuses one as long as its cycle";
     const auto& splits = staged.Splits_Expanded_Time[std::size_t(staged.Patterns_Split)];
     EXPECT_EQ(splits[1] + splits[2], splits[5] + splits[6]) << "they meet at the barrier";
     EXPECT_EQ(splits[1] + splits[2] + splits[3] + splits[4], staged.Patterns_Cycle);
