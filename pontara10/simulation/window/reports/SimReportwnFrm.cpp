@@ -61,14 +61,16 @@ QWidget* Page(QWidget* panel) {
     return page;
 }
 
-// "plan-am.pon" gives "plan*.hst", or "plan?am-*.hst" when several runs were recorded: the
-// network's own history, which follows them for playback, is none of them. A filter of a file
-// dialog holds no blanks or brackets.
-std::string PatternOfRuns(const fs::path& network, bool several) {
+// "plan-am.pon" gives "plan*.hst", or "plan?am-[0-9].hst" and so on when several runs were
+// recorded: the network's own history, which follows them for playback, is none of them, nor is
+// "plan-am-2-1". A filter of a file dialog holds no blanks or round brackets.
+std::vector<std::string> PatternsOfRuns(const fs::path& network, bool several) {
     static const QRegularExpression special("[^A-Za-z0-9_.]");
     QString name = QString::fromStdString(network.stem().string());
     if (!several) name = name.section('-', 0, 0);
-    return name.replace(special, "?").toStdString() + (several ? "-*.hst" : "*.hst");
+    const std::string begin = name.replace(special, "?").toStdString();
+    if (!several) return {begin + "*.hst"};
+    return {begin + "-[0-9].hst", begin + "-[0-9][0-9].hst", begin + "-[0-9][0-9][0-9].hst"};
 }
 
 std::optional<fs::path> AskForTextFile(const fs::path& network) {
@@ -253,7 +255,7 @@ bool TfrmSimReportSetup::AskForRuns() {
     FilePrompt prompt{
         .caption = "Select Files For Averaging",
         .folder = (shown.empty() ? network : shown).parent_path(),
-        .filters = {{"Pontara Files", {PatternOfRuns(network, several)}}, {"All Runs", {"*.hst"}}},
+        .filters = {{"Pontara Files", PatternsOfRuns(network, several)}, {"All Runs", {"*.hst"}}},
         .several = true};
     std::vector<fs::path>& files = reportInfo.fileNames = Prompts().OpenFiles(prompt);
     std::ranges::sort(files, {}, [](const fs::path& file) { // "net-2" before "net-10"
