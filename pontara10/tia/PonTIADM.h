@@ -117,8 +117,8 @@ public:
     int InsPBDist(const SitePoint& driveway, int DevID, const std::string& Dir, int from,
                   double Pct);
     void CalcPassByVolume(int aDevID); // turns both distributions into trips
-    // "70 outbound trips are on no route, and in no volume."; empty where every trip is in one
-    std::string LostTrips(int DevID);
+    // "70 outbound trips are on no route, and in no volume."; empty where every trip counts once
+    std::string MiscountedTrips(int DevID);
 
     // Volumes of the movements, for the whole TIA; they need PossMove
     // those of the network on which a development's distribution rests

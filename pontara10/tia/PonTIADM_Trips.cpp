@@ -4,6 +4,7 @@
 #include "PonTIADM.h"
 #include "TIAStatements.h"
 #include <algorithm>
+#include <cstdlib>
 
 TripGeneration TripGeneration::Of(int entering, int exiting, int passBy) {
     const int in = entering - passBy, out = exiting - passBy;
@@ -75,22 +76,34 @@ void TdmTIA::CalcPassByVolume(int aDevID) {
     });
 }
 
-std::string TdmTIA::LostTrips(int DevID) {
+std::string TdmTIA::MiscountedTrips(int DevID) {
     const TripGeneration trips = GetManualTG(DevID);
+    std::string lost, surplus;
+    const auto compare = [&](const char* kind, int generated, const std::vector<SqlRow>& assigned) {
+        int64_t rest = generated;
+        for (const SqlRow& row : assigned) rest -= row.Int("Volume");
+        if (2 * std::abs(rest) <= std::ssize(assigned)) return; // rounded off
+        std::string& text = rest > 0 ? lost : surplus;
+        text += (text.empty() ? "" : " and ") + std::to_string(std::abs(rest)) + kind;
+    };
+    compare(" inbound", trips.TotIn, Rows(qryTripAssn, DevID, true));
+    compare(" outbound", trips.TotOut, Rows(qryTripAssn, DevID, false));
+    const bool passBy = dmTIADevelopment.GetDev(DevID).PassBy;
+    if (passBy) compare(" pass-by", trips.PbIn, Rows(qryGetPassByAssn, DevID));
+
     std::string text;
-    for (const bool inbound : {true, false}) {
-        const std::vector<SqlRow> routes = Rows(qryTripAssn, DevID, inbound);
-        int64_t lost = inbound ? trips.TotIn : trips.TotOut;
-        for (const SqlRow& route : routes) lost -= route.Int("Volume");
-        if (2 * lost <= std::ssize(routes)) continue; // rounded off
-        text += (text.empty() ? "" : " and ") + std::to_string(lost) +
-                (inbound ? " inbound" : " outbound");
-    }
-    if (!text.empty()) text += " trips are on no route, and in no volume.";
-    if (trips.PbIn > 0 && !dmTIADevelopment.GetDev(DevID).PassBy)
-        text += (text.empty() ? "" : " ") + std::to_string(trips.PbIn) +
-                " pass-by trips each way are in no volume: Trip Distribution says \"No\" to "
-                "\"Pass-By Distribution?\".";
+    const auto add = [&](const std::string& sentence) {
+        text += (text.empty() ? "" : " ") + sentence;
+    };
+    if (!lost.empty()) add(lost + " trips are on no route, and in no volume.");
+    if (!surplus.empty())
+        add(surplus +
+            " trips too many are in the volumes: the percentages of Trip Distribution add "
+            "up to more than 100.");
+    if (trips.PbIn > 0 && !passBy)
+        add(std::to_string(trips.PbIn) +
+            " pass-by trips each way are in no volume: Trip Distribution says \"No\" to "
+            "\"Pass-By Distribution?\".");
     return text;
 }
 

@@ -53,6 +53,19 @@ TEST_F(Study, HalfATripIsRoundedUpOnARouteAndToEvenWhenItPassesBy) {
     EXPECT_THAT(Column(qryGetPassByAssn, "Volume", mall), ElementsAre(12, 0));
 }
 
+TEST_F(Study, TripsAreToldOfWhosePercentagesAreNoHundred) {
+    const int mall = Develop("Mall", {11, 13}, {20}, TripGeneration::Of(200, 100, 100));
+    dm.Run(qryUpdatePassByTIADev, true, mall);
+    EXPECT_EQ(dm.MiscountedTrips(mall), "");
+    database.conSqlite.Run("UPDATE TIATripDist SET TripPerc = 60");
+    database.conSqlite.Run("UPDATE TIAPassByDist SET PercInOut = 30");
+    dm.CalcPassByVolume(mall);
+    EXPECT_EQ(
+        dm.MiscountedTrips(mall),
+        "40 pass-by trips are on no route, and in no volume. 20 inbound trips too many are in "
+        "the volumes: the percentages of Trip Distribution add up to more than 100.");
+}
+
 TEST_F(Study, WithoutTripGenerationNothingIsAddedAndWithoutVolumesSharesAreEqual) {
     for (int node = 1; node <= 4; ++node)
         for (const char* leg : {"NB", "SB", "EB", "WB"})

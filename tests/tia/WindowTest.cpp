@@ -294,7 +294,7 @@ TEST_F(StudyWindow, TripsWithoutARouteAreToldOf) {
                 HasSubstr("Mall: " + lost));
     Open();
     window->dxTripAssignBarButton->trigger();
-    EXPECT_EQ(window->pnlTripAssn->lblLost->text().toStdString(),
+    EXPECT_EQ(window->pnlTripAssn->lblMiscounted->text().toStdString(),
               lost + "Trip Distribution says \"No\" to \"Pass-By Distribution?\".");
 }
 

@@ -37,7 +37,7 @@ master Driveways
 detail ViewTrips link=DevID,DrivewayID
   columns 9c 43l 14r 10r 14r 10r
   row | [OriginID] | [Route] | [InDisp] | [VolIn] | [OutDisp] | [VolOut]
-master LostTrips
+master MiscountedTrips
   gap 8
   row ink=#c00000 | [Name]: [Trips]
 summary
@@ -80,11 +80,11 @@ ReportRun TfrmTIAReport::DrivewayPages(const PageTexts& texts) {
     ReportData data;
     data.sources["Driveways"] = ReportSource::Of(dmTIA.Rows(qryDriveway));
     data.sources["ViewTrips"] = ReportSource::Of(dmTIA.Rows(qryViewTrips));
-    ReportSource& lost = data.sources["LostTrips"] = {{"Name", "Trips"}, {}};
+    ReportSource& miscounted = data.sources["MiscountedTrips"] = {{"Name", "Trips"}, {}};
     for (const TDevelopment& development : dmTIA.dmTIADevelopment.Developments())
-        if (const std::string trips = dmTIA.LostTrips(development.ID);
+        if (const std::string trips = dmTIA.MiscountedTrips(development.ID);
             development.Include && !trips.empty())
-            lost.rows.push_back(
+            miscounted.rows.push_back(
                 {QString::fromStdString(development.Name), QString::fromStdString(trips)});
     return Pages(frxDriveway, std::move(data), kDrivewayTitle, texts);
 }

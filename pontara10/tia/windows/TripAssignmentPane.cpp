@@ -26,14 +26,14 @@ QWidget* Titled(const QString& title, QWidget* content) {
 
 TripAssignmentPane::TripAssignmentPane(QWidget* over, TIAWorkspace& workspace)
     : TIAPane(over, workspace, "Trip Assignment", {590, 680}), grdTripAssn(NewGrid({})),
-      lblLost(new QLabel), scenarios(new FutureScenariosPanel(workspace)) {
+      lblMiscounted(new QLabel), scenarios(new FutureScenariosPanel(workspace)) {
     grdTripAssn->ShowFooter(true);
     directions = AddDirectionTabs("Inbound", "Outbound", grdTripAssn,
                                   [this](bool inbound) { ShowDirection(inbound); });
 
-    lblLost->setStyleSheet("color:#c00000");
-    lblLost->setWordWrap(true);
-    body->addWidget(lblLost);
+    lblMiscounted->setStyleSheet("color:#c00000");
+    lblMiscounted->setWordWrap(true);
+    body->addWidget(lblMiscounted);
 
     dbgPassByAssn = NewGrid(
         {IdColumn("DrivewayID", "Driveway #", 10),
@@ -83,8 +83,8 @@ void TripAssignmentPane::Load() {
 void TripAssignmentPane::ShowDevelopment(int DevID) {
     shownDevID = DevID;
     ShowDirection(directions->currentIndex() == 0);
-    lblLost->setText(QString::fromStdString(work.dmTIA.LostTrips(DevID)));
-    lblLost->setVisible(!lblLost->text().isEmpty());
+    lblMiscounted->setText(QString::fromStdString(work.dmTIA.MiscountedTrips(DevID)));
+    lblMiscounted->setVisible(!lblMiscounted->text().isEmpty());
     dbgPassByAssn->Reload();
     pnlPassBy->setVisible(work.dmTIA.dmTIADevelopment.GetDev(DevID).PassBy);
 }

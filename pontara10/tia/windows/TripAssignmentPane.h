@@ -10,7 +10,7 @@ public:
 
     SqlGrid *grdTripAssn, *dbgPassByAssn, *dbgDev;
     QTabBar* directions;
-    QLabel* lblLost; // trips without a route
+    QLabel* lblMiscounted; // trips without a route, or with more than one
     FutureScenariosPanel* scenarios;
 
 private:
