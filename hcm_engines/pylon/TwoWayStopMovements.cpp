@@ -53,9 +53,18 @@ double flowRate(const Movement& movement) {
     return std::max(double(movement.volume), 0.0) / std::min(1.0, peakHourFactor) * growth;
 }
 
-// The list is taken in order, at most one entry a slot. With two left turns the second one takes
-// the through slot and the through movement the right one; with two right turns it is the other way
-// round.
+static void addTraffic(Movement& to, const Movement& from) {
+    const double together = to._flowRate + from._flowRate;
+    if (together > 0)
+        to.proportionOfHeavyVehicles = (from._flowRate * from.proportionOfHeavyVehicles +
+                                        to._flowRate * to.proportionOfHeavyVehicles) /
+                                       together;
+    to._flowRate = together;
+    to.volume += from.volume;
+}
+
+// The list is taken in order, from left to right. Beside a way straight on, two turns to one side
+// are one movement; where there is none, the nearer one takes the through slot.
 void assignMovementSlots(Approach& slot) {
     if (!approachNamed(slot)) return;
     const Movement* next = slot.movementsAtIntersection;
@@ -64,19 +73,31 @@ void assignMovementSlots(Approach& slot) {
         target._flowRate = flowRate(target);
     };
 
-    int lefts = 0, rights = 0;
+    const auto join = [&](Movement& nearer, bool nextIsNearer) {
+        Movement outer;
+        place(outer);
+        if (nextIsNearer) std::swap(nearer, outer);
+        addTraffic(nearer, outer);
+        nearer.numberOfLanes += outer.numberOfLanes;
+        nearer.peds = std::max(int{nearer.peds}, int{outer.peds});
+    };
+
+    bool anyGoesOn = false;
+    int rights = 0;
     for (const Movement& movement : slot.movementsAtIntersection) {
         if (!hasName(movement.recordName)) break;
-        lefts += suffixLetter(movement) == 'L';
+        anyGoesOn |= suffixLetter(movement) == 'T';
         rights += suffixLetter(movement) == 'R';
     }
     const auto nextIs = [&next](char letter) { return suffixLetter(*next) == letter; };
 
     if (nextIs('U')) place(slot.movementU);
-    if (nextIs('L') || (nextIs('T') && rights == 2)) place(slot.movementLeft);
-    if (nextIs('T') || (nextIs('L') && lefts == 2) || (nextIs('R') && rights == 2))
+    if (nextIs('L')) place(slot.movementLeft);
+    if (nextIs('L') && anyGoesOn) join(slot.movementLeft, true);
+    if (nextIs('T') || nextIs('L') || (nextIs('R') && rights == 2 && !anyGoesOn))
         place(slot.movementThru);
-    if (nextIs('R') || (nextIs('T') && lefts == 2)) place(slot.movementRight);
+    if (nextIs('R')) place(slot.movementRight);
+    if (nextIs('R') && anyGoesOn) join(slot.movementRight, false);
 }
 
 // How they turn and what they wait for is then that of a left turn.
@@ -88,12 +109,7 @@ static void countUTurnsAsLeftTurns(Approach& slot, bool major) {
         left.peds = 0;
         if (!major) left.numberOfLanes = 0; // the approach's lanes are counted without it
     } else if (uTurn.volume > 0) {
-        const double together = uTurn._flowRate + left._flowRate;
-        left.proportionOfHeavyVehicles = (uTurn._flowRate * uTurn.proportionOfHeavyVehicles +
-                                          left._flowRate * left.proportionOfHeavyVehicles) /
-                                         together;
-        left._flowRate = together;
-        left.volume += uTurn.volume;
+        addTraffic(left, uTurn);
         if (major) left.numberOfLanes = std::max(int{left.numberOfLanes}, int{uTurn.numberOfLanes});
     }
     uTurn = {};

@@ -5,6 +5,8 @@ using testing::ElementsAre;
 
 namespace {
 
+constexpr int SE = 7;
+
 template <class E> struct StopControl : testing::Test {
     Town town;
     StopAnalysis<E> Run() { return StopAnalysis<E>::Run(town.Node()); }
@@ -36,6 +38,41 @@ TYPED_TEST(StopControl, PublishedTwoWayTeeInFeetAndMetres) {
         EXPECT_NEAR(results.vehicleLength, 25, 0.1);
         EXPECT_FALSE(TwoWayResults::GetCorrespondingApproach(SB, *record));
     }
+}
+
+// Oak Street meets Main Street from the west. Whether those who leave Main Street there take it or
+// a ramp beside it, they turn to the same side.
+TYPED_TEST(StopControl, TwoTurnsToOneSideAreOneBesideTheWayStraightOn) {
+    const auto delays = [](bool hasRamp) {
+        Town town;
+        town.Change([&] {
+            town.build.Stop(1, 0, 0);
+            town.build.External(11, 0, -900);
+            town.build.External(12, 0, 900);
+            town.build.External(13, -900, 0);
+            town.build.Street("Main Street", 30, {11, 1, 12});
+            town.build.Street("Oak Street", 30, {13, 1});
+            if (hasRamp) town.build.External(14, -700, 700);
+            if (hasRamp) town.build.Street("Ramp", 30, {14, 1});
+            town.build.Connect();
+            town.Signs({EB, SE});
+            town.build.Leg(1, "NB", {1, hasRamp ? 130 : 190}, {1, 410}, {});
+            town.build.Leg(1, "SB", {}, {1, 340}, {0, hasRamp ? 50 : 120, true});
+            town.build.Leg(1, "EB", {1, 60}, {}, {0, 45, true});
+            if (!hasRamp) return;
+            town.build.Leg(1, "SE", {}, {}, {}); // nobody comes from there
+            town.Group(NB, LN_LEFT_TURN_2).mLaneGroupVolume = 60;
+            town.Group(SB, LN_RIGHT_TURN_2).mLaneGroupVolume = 70;
+        });
+        const auto record = StopAnalysis<TypeParam>::Run(town.Node()).twoWay;
+        std::vector<double> found;
+        for (const int leg : {NB, SB, EB})
+            found.push_back(
+                TwoWayResults::GetCorrespondingApproach(leg, *record)->controlDelay_approach);
+        return found;
+    };
+    EXPECT_GT(delays(true).back(), 10);
+    EXPECT_EQ(delays(true), delays(false));
 }
 
 TYPED_TEST(StopControl, LaneGroupsKeepComputedHeadwaysAndTheUsersOwn) {

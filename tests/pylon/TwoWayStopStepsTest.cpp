@@ -53,11 +53,11 @@ TEST(TwoWayStopSteps, MovementSlots) {
         {{"U", "L", "T", "R"}, "L", "T", "R"},
         {{"T", "R"}, "", "T", "R"},
         {{"L", "R"}, "L", "", "R"},
-        {{"L2", "L", "T"}, "L2", "L", "T"},
+        {{"L2", "L", "T"}, "L", "T", ""},
         {{"L2", "L", "R"}, "L2", "L", "R"},
-        {{"T", "R", "R2"}, "T", "R", "R2"},
+        {{"T", "R", "R2"}, "", "T", "R"},
         {{"L", "R", "R2"}, "L", "R", "R2"},
-        {{"L2", "L", "T", "R"}, "L2", "L", "T"},
+        {{"U", "L2", "L", "T", "R", "R2"}, "L", "T", "R"},
     };
     for (const auto& list : lists) {
         const TwoWayStopRecord record = makeTwoWayStop();

@@ -253,15 +253,16 @@ const ApproachRecord* TwoWayResults::GetCorrespondingApproach(int approach,
 const MovementRecord& TwoWayResults::MovementSlotOfLaneGroup(const ApproachRecord& slot,
                                                              const TCApproach& approach,
                                                              int movement) {
-    const auto has = [&](int other) { return approach.GetLaneGroup(other) != nullptr; };
+    // Where nobody goes straight on, the nearer of two turns to one side stands there.
+    const bool anyGoesOn = std::ranges::any_of(slot.movementsAtIntersection,
+                                               [](const auto& m) { return TurnLetter(m) == 'T'; });
+    const auto isSecond = [&](int outer) { return !anyGoesOn && approach.GetLaneGroup(outer); };
     switch (movement) {
     case LN_U_TURN: return slot.movementU;
     case LN_LEFT_TURN_2: return slot.movementLeft;
-    case LN_LEFT_TURN: return has(LN_LEFT_TURN_2) ? slot.movementThru : slot.movementLeft;
-    case LN_THRU:
-        if (has(LN_LEFT_TURN_2) && has(LN_LEFT_TURN)) return slot.movementRight;
-        return has(LN_RIGHT_TURN) && has(LN_RIGHT_TURN_2) ? slot.movementLeft : slot.movementThru;
-    case LN_RIGHT_TURN: return has(LN_RIGHT_TURN_2) ? slot.movementThru : slot.movementRight;
+    case LN_LEFT_TURN: return isSecond(LN_LEFT_TURN_2) ? slot.movementThru : slot.movementLeft;
+    case LN_THRU: return slot.movementThru;
+    case LN_RIGHT_TURN: return isSecond(LN_RIGHT_TURN_2) ? slot.movementThru : slot.movementRight;
     default: return slot.movementRight;
     }
 }
@@ -273,8 +274,7 @@ std::string TwoWayResults::GetDataToBeDisplayedForCurrentLaneGroup(const Approac
                                                                    int movement) {
     if (slot.signControl == UNSIGNAL_FREE) {
         const MovementRecord& results = MovementSlotOfLaneGroup(slot, approach, movement);
-        if (movement == LN_U_TURN || (movement == LN_THRU && &results != &slot.movementThru))
-            return {};
+        if (movement == LN_U_TURN) return {};
         return ResultText(type, results.delay_Movement, results.LOS_Movement,
                           results.volumeToCapacityRatio);
     }
