@@ -75,6 +75,15 @@ TEST_F(HcmSections, ASignalsSummaryFollowsTheManual) {
               "1256 2 12");
 }
 
+TEST_F(HcmSections, ASignalsPageSaysWhichTurnsShareTheirFigures) {
+    TestSignal signal(TestSignal::Legs::NorthwestForEast);
+    for (const TReportType report : {rptHCM2010SignalizedSummary, rptHCM6thSignalizedDetail}) {
+        Print(signal.net, report);
+        EXPECT_EQ(Movement("NBL", "Adj Flow Rate, veh/h"), "190");
+        EXPECT_THAT(text, HasSubstr("Movements [NBL, NBL2] are analyzed as one lane group."));
+    }
+}
+
 TEST_F(HcmSections, ASignalsDetailHasEightTimersAndItsNotes) {
     TestSignal signal(TestSignal::Legs::NoNorthLeg);
     signal.Phase(8).mPhaseYellowTime = 45; // the engine gives phase 4 the same
