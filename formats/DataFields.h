@@ -76,7 +76,7 @@ using TTableSet = EnumSet<TTableType>;
     _(faLd, "LD", ttTiming, ttTiming, 8, true) \
     _(faREF, "REF", ttTiming, ttTiming, 5, true) \
     _(faClr, "CLR", ttTiming, ttTiming, 5, true) \
-    _(faRefPhase, "REFPH", ttTiming, kNone, 5, true) \
+    _(faRefPhase, "REFPH", ttTiming, kNone, 6, true) \
     PHASE_FIELDS(_, D, ttPhasing) \
     _(faStart, "START", ttTimofday, ttTimofday, 6, true) \
     _(faEnd, "END", ttTimofday, ttTimofday, 6, true) \

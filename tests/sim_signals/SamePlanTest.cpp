@@ -270,7 +270,7 @@ TEST(SamePlan, AStoredPlanBeginsItsGreensAtTheSameSecondsEverywhere) {
     const Layout layouts[] = {
         {all, {2, 6}}, {all, {4}}, {{2, 4, 5, 6}, {2, 6}}, {{2, 4, 6, 8}, {2, 6}}};
     const char* plans = getenv("PLANS"); // of each
-    std::mt19937 dice(1);
+    std::mt19937 dice(2);
     for (const Layout& layout : layouts)
         for (int number = 0; number < 5 * (plans ? atoi(plans) : 1); ++number) {
             const auto point = static_cast<eRefPos>(number % 5);
@@ -296,7 +296,8 @@ TEST(SamePlan, AStoredPlanBeginsItsGreensAtTheSameSecondsEverywhere) {
             const std::vector<int> written = starts(drawn);
             editor.net.dataTiming = "AM";
             DataExchange files(editor.net, 0, "%any%");
-            files.WriteTimings(simulation.File(".csv"));
+            const auto stored = simulation.File(number % 2 ? ".csv" : ".dat");
+            files.WriteTimings(stored);
 
             for (const int id : plan.Phases())
                 drawn.GetPhaseObject(id)->SetPhaseData(plan.yellow[id] = int(30 + dice() % 13),
@@ -305,12 +306,12 @@ TEST(SamePlan, AStoredPlanBeginsItsGreensAtTheSameSecondsEverywhere) {
                 drawn.GetPhaseObject(id)->SetPhaseData(int(40 + dice() % 200), itDontWalkTime);
             drawn.SetTimePlanData(drawn.GetTimePlanOffset() + 170, itOffset);
             editor.net.SaveFile(simulation.File(".pon"));
-            files.ReadTimings(simulation.File(".csv"));
+            files.ReadTimings(stored);
             EXPECT_EQ(starts(drawn), written);
             EXPECT_EQ(drawn.RefPos, point);
 
             simulation.Open();
-            simulation.scheduler.dataTimeFile = "net.csv";
+            simulation.scheduler.dataTimeFile = stored.filename().string();
             simulation.scheduler.DataAccess().TimeRead({.PlanID = "AM"}, simulation.scheduler);
             EXPECT_EQ(starts(simulation.Plan()), written);
             EXPECT_TRUE(simulation.Plan().NextTimePlanChanged());
