@@ -220,9 +220,9 @@ TEST_F(Crossings, WhoIsHeldUpOnAnIslandAfterAReleaseGetsAnother) {
     TVehicle& car = Put("NB", {1, 2000, 300, LN_RIGHT_TURN});
     ASSERT_GE(TickUntil([&] { return car.mRTI_Approve_No_Conflict; }), 0);
     TVehicle& truck =
-        Put(*car.mVehRouteLinks[1],
+        Put(*car.mRoute.mLinks[1],
             {.lane = 0, .beforeStopBar = 5000, .speed = 0, .turn = LN_EXIT, .type = 5});
-    truck.mVehRouteLinksSpeed[1] = 50;
+    truck.mRoute.mLinksSpeed[1] = 50;
     car.mVehFlags -= VF_APPROVED_0;
     EXPECT_GE(TickUntil([&] { return !car.IsOnIsland(); }, 50), 0);
 }

@@ -37,7 +37,7 @@ public:
              << vehicle.mLinkId << " from " << vehicle.mLastNodeId << " link "
              << vehicle.mLastLinkId << " lane " << vehicle.Lateral() << " at "
              << vehicle.mVehLinkDistance << " length " << vehicle.mVehLength << " speed "
-             << vehicle.mVehSpeed << " turn " << int{vehicle.mVehRouteDirections[1]} << " path "
+             << vehicle.mVehSpeed << " turn " << int{vehicle.mRoute.mDirections[1]} << " path "
              << vehicle.mVehNodePathId << " flags " << std::hex << vehicle.mVehFlags.ToBits()
              << std::dec << " time " << terrain.NetworkTime();
         return text.str();

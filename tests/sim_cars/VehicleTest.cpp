@@ -68,12 +68,12 @@ TEST_F(Vehicles, KnowWhereTheyMustLeaveEachLane) {
     });
     const LaneChangeDistances kept{}, oneAway{16720, 7040, 2200}, twoAway{31240, 18333, 11880},
         threeAway{40920, 28013, 21560};
-    EXPECT_THAT(Put("EB", {3, 9000, 400, LN_LEFT_TURN}).mRouteChangeLaneDistances.Lanes(1),
+    EXPECT_THAT(Put("EB", {3, 9000, 400, LN_LEFT_TURN}).mRoute.mChangeLaneDistances.Lanes(1),
                 testing::ElementsAre(kept, oneAway, twoAway, threeAway));
-    EXPECT_THAT(Put("EB", {1, 9000, 400, LN_RIGHT_TURN}).mRouteChangeLaneDistances.Lanes(1),
+    EXPECT_THAT(Put("EB", {1, 9000, 400, LN_RIGHT_TURN}).mRoute.mChangeLaneDistances.Lanes(1),
                 testing::ElementsAre(threeAway, twoAway, oneAway, kept));
     EXPECT_THAT(
-        Put("WB", {3, 9000, 400, LN_LEFT_TURN}).mRouteChangeLaneDistances.Lanes(1),
+        Put("WB", {3, 9000, 400, LN_LEFT_TURN}).mRoute.mChangeLaneDistances.Lanes(1),
         testing::ElementsAre(kept, LaneChangeDistances{16720, 7040, 1200}, twoAway, threeAway));
 }
 

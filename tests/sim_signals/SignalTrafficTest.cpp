@@ -24,7 +24,7 @@ protected:
         for (int tick = 0; tick < 10 * seconds; ++tick) {
             std::map<int, Passing> before;
             for (const TVehicle* veh = link.FirstSortedVeh(); veh; veh = veh->mNextVeh)
-                before[veh->mVehicleId] = {.movement = veh->mVehRouteDirections[1],
+                before[veh->mVehicleId] = {.movement = veh->mRoute.mDirections[1],
                                            .driver = veh->mDriverType,
                                            .speed = veh->mVehSpeed};
             scheduler.SimulateTick();

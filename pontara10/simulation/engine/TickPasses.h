@@ -18,18 +18,18 @@ struct LiningUpPass {
         link.PrefetchHead();
         link.PrefetchNodeLists();
         Prefetch(v.mNextVeh);
-        Prefetch(v.mCurNodePath, sizeof(TNodePathCurve));
-        if (v.mPathSource && v.Rear() < 0) v.mPathSource->PrefetchHead();
-        if (const TLink* next = v.mVehRouteLinks[2]; next && v.RouteStepIsApproved(1))
+        Prefetch(v.CurNodePath(), sizeof(TNodePathCurve));
+        if (v.CurNodePath() && v.Rear() < 0) v.PathSource().PrefetchHead();
+        if (const TLink* next = v.mRoute.mLinks[2]; next && v.RouteStepIsApproved(1))
             next->PrefetchHead();
     }
     static void Far(const TVehicle& v, const TLink& link) {
         if (v.mNextVeh) Prefetch(v.mNextVeh->mNextVeh);
-        if (v.mPathSource && v.Rear() < 0) Prefetch(&v.mPathSource->node);
+        if (v.CurNodePath() && v.Rear() < 0) Prefetch(&v.PathSource().node);
         if (!v.RouteStepIsApproved(1)) return link.mPendingVehList.PrefetchEnd();
         link.mApprovedVehList.PrefetchEnd();
         Prefetch(&link.node);
-        if (const TLink* next = v.mVehRouteLinks[2]) Prefetch(next->FirstSortedVeh());
+        if (const TLink* next = v.mRoute.mLinks[2]) Prefetch(next->FirstSortedVeh());
     }
     static void Run(TVehicle& v) {
         v.UpdateGapTimes(1);
@@ -41,19 +41,19 @@ struct DrivingPass {
     static void Near(const TVehicle& v, const TLink& link) {
         link.PrefetchHead();
         Prefetch(v.mRouteNeighborVehs[1][kSameLaneNeighbour]);
-        Prefetch(v.mCurNodePath, sizeof(TNodePathCurve));
-        Prefetch(v.mRouteChangeLaneDistances.Lanes(1).data());
-        if (v.mPathSource && v.mVehLinkDistance < 0) v.mPathSource->PrefetchHead();
-        if (const TLink* next = v.mVehRouteLinks[2]; next && v.RouteStepIsApproved(1)) {
+        Prefetch(v.CurNodePath(), sizeof(TNodePathCurve));
+        Prefetch(v.mRoute.mChangeLaneDistances.Lanes(1).data());
+        if (v.CurNodePath() && v.mVehLinkDistance < 0) v.PathSource().PrefetchHead();
+        if (const TLink* next = v.mRoute.mLinks[2]; next && v.RouteStepIsApproved(1)) {
             next->PrefetchHead();
             Prefetch(v.mRouteNeighborVehs[2][kSameLaneNeighbour]);
-            Prefetch(v.mNextEntry.curve, sizeof(TNodePathCurve));
+            Prefetch(v.mRoute.NextCurve(), sizeof(TNodePathCurve));
         }
     }
     static void Far(const TVehicle& v, const TLink& link) {
         link.PrefetchDownLaneList(v.mLaneId);
-        if (v.mPathSource && v.mVehLinkDistance < 0)
-            v.mPathSource->PrefetchDownLaneList(v.mCurNodePath->mSourceLaneId);
+        if (v.CurNodePath() && v.mVehLinkDistance < 0)
+            v.PathSource().PrefetchDownLaneList(v.CurNodePath()->mSourceLaneId);
     }
     static void Run(TVehicle& v) { v.Simulate(); }
 };
@@ -80,9 +80,9 @@ template <typename Pass> void PassOverVehicles(const SIM_NetworkTerrain& terrain
     for (int id = 1; id < terrain.mostVehs; ++id) {
         if (const TVehicle* v = vehicle(id + 3 * kStage)) Prefetch(v, sizeof(TVehicle));
         if (const TVehicle* v = vehicle(id + 2 * kStage); v && v->IsOnLane())
-            Pass::Near(*v, *v->mVehRouteLinks[1]);
+            Pass::Near(*v, *v->mRoute.mLinks[1]);
         if (const TVehicle* v = vehicle(id + kStage); v && v->IsOnLane())
-            Pass::Far(*v, *v->mVehRouteLinks[1]);
+            Pass::Far(*v, *v->mRoute.mLinks[1]);
         if (TVehicle* v = vehicle(id)) Pass::Run(*v);
     }
 }

@@ -1,8 +1,8 @@
 #pragma once
 #include "SimVehicleUnit.h"
 
-// How a vehicle looks at the lanes beside its own. Neither changes any vehicle; both are made for
-// the moment.
+// How a vehicle looks at the lanes beside its own. Nothing here changes any vehicle, and all is
+// made for the moment.
 namespace quillon {
 
 // Lowers a speed so that the vehicle falls in behind somebody of another lane. With flags, only
@@ -30,6 +30,15 @@ private:
 
     const TVehicle& v;
 };
+
+// The vehicles ahead of one on a stretch of its route, by the lane that they are in or move to.
+// Slow ones weigh more.
+struct CountedStretch {
+    int step, leftLane, rightLane;
+    double near, far;
+};
+using LaneCounts = IndexedArray<int, 0, kMaxLanes>;
+LaneCounts CountVehiclesByDestLane(const TVehicle& v, CountedStretch stretch);
 
 // Who would be ahead of a vehicle and who behind it in another lane
 struct LaneGaps {

@@ -111,7 +111,7 @@ int TIntersection::GetGap(const TVehicle& veh, eGapType gt, const TLink* CurveLi
     const CriticalGap& gap = kCriticalGaps[gt];
     const int across =
         (CurveLink ? CurveLink->road.mRTICurveLength : veh.GetDownCurveDist()) + veh.mVehLength;
-    const int ticksAcross = Nearest(10.0 * across / veh.mVehRouteTurnSpeed[1]);
+    const int ticksAcross = Nearest(10.0 * across / veh.mRoute.mTurnSpeed[1]);
     return MulDiv(gap.base + std::max(ticksAcross - gap.allowance, 0),
                   sim.gVehicleTypes.mDriverTypes[veh.mDriverType].gapFactor, 100);
 }
@@ -286,9 +286,9 @@ private:
 
 bool TIntersection::VehHasConflict(TVehicle& veh, const GapRequest& request, bool& canSneak) {
     if (request.update_app_dir) mIntersectionCondApproveDirections.ClearCondApproveDirections();
-    const TLink* link = veh.mVehRouteLinks[request.route_step];
+    const TLink* link = veh.mRoute.mLinks[request.route_step];
     if (!link || &link->node != this) return true;
-    const DirectionEnum direction = veh.mVehRouteDirections[request.route_step];
+    const DirectionEnum direction = veh.mRoute.mDirections[request.route_step];
     if (!IsTurn(direction)) return false;
     const TCLaneGroup* group = link->app().GetLaneGroup(direction);
     const TLink* exit = group ? GetLink(group->mDestinationApproachId) : nullptr;

@@ -23,12 +23,12 @@ constexpr int kRedLamp = 1; // as mCurLaneDirIndStatus; 0 is none
 class IslandMerge {
 public:
     IslandMerge(const TVehicle& vehicle, const SimContext& context)
-        : v(vehicle), link(*vehicle.mVehRouteLinks[1]), sim(context) {}
+        : v(vehicle), link(*vehicle.mRoute.mLinks[1]), sim(context) {}
 
     bool RTIMergeHasConflict(int gap) const {
         constexpr int perLane = 250; // the nearer the lane is to the island, the less one needs
         const double needed =
-            v.mVehRouteLinksSpeed[1] / 10 * std::min(gap, sim.motion.MAX_GAP_TIME - 1) / 10 + 100;
+            v.mRoute.mLinksSpeed[1] / 10 * std::min(gap, sim.motion.MAX_GAP_TIME - 1) / 10 + 100;
         for (int lane = v.mLaneId; lane < link.mLinkLanesNumberAtExit; ++lane) {
             const TNodePathCurve* path =
                 link.Lane(lane).mLaneEntryNodePaths[v.mVehNodePathId].get();
@@ -65,7 +65,7 @@ private:
                     std::abs(mergeStart - inNode->mVehLinkDistance)};
         const TVehicle* other = FindBeforeNode(lane);
         if (!other || other->InDirectionToRTI(1)) return {};
-        const double toNode = other->mVehRouteLinks[1]->DistanceToPathCurveEntry(
+        const double toNode = other->mRoute.mLinks[1]->DistanceToPathCurveEntry(
             other->mLaneId, false, other->mVehLinkDistance);
         const int setback = link.Lane(lane).mLaneExitToCurveEntryNegativeDist;
         return {other, other->mNodeId, other->mLinkId,
@@ -135,7 +135,7 @@ private:
     }
 
     bool WillTurnInto(const TVehicle& other, const TLink& feeder, int lane) const {
-        const DirectionEnum movement = other.mVehRouteDirections[1];
+        const DirectionEnum movement = other.mRoute.mDirections[1];
         const TLane& source = feeder.Lane(other.mLaneId);
         return IsTurn(movement) && LeadsHere(source, movement) &&
                source.mMaxDestLaneId[movement] >= lane && other.mCurLaneDirIndStatus != kRedLamp;
@@ -196,7 +196,7 @@ private:
     }
 
     bool HasConflict() {
-        const int gap = node.GetGap(v, RIGHT_GAP_TYPE, v.mVehRouteLinks[1]) + v.TimeToStopBar(1);
+        const int gap = node.GetGap(v, RIGHT_GAP_TYPE, v.mRoute.mLinks[1]) + v.TimeToStopBar(1);
         if (!IslandMerge(v, node.sim).RTIMergeHasConflict(gap)) return false;
         v.mVehFlags -= {VF_APPROVED_0, VF_APPROVED_1};
         return true;

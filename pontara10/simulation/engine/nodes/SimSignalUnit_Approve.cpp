@@ -59,7 +59,7 @@ private:
 
     // Between two lights there is hardly room: who is in there, or can't stop before, drives out.
     static double DistanceToCrossing(const TVehicle& veh, int step) {
-        while (step > 0 && veh.mVehRouteLinks[step]->mIsInsideCrossing) --step;
+        while (step > 0 && veh.mRoute.mLinks[step]->mIsInsideCrossing) --step;
         return step > 0 ? veh.mDistToStopBar[step] : 0;
     }
 

@@ -105,7 +105,7 @@ TUnsig::Served TUnsig::ServeMinorApproach(TLink& link, bool newPeds) {
         TVehInfo& entry = link.mPendingVehList.GetListVehInfo(index);
         if (!IsAtLine(link, entry)) continue;
         TVehicle& veh = Vehicle(entry);
-        const eGapType type = MinorGapType(veh.mVehRouteDirections[1]);
+        const eGapType type = MinorGapType(veh.mRoute.mDirections[1]);
         entry.priority = MINOR_PRIORITY;
         if (VehHasConflict(veh, {.route_step = entry.mVehRouteStep,
                                  .required_gap_time =

@@ -35,18 +35,19 @@ namespace quillon {
 
 static constexpr int kLongWait = 1200; // ticks
 
-double TVehicle::RearWhenHeld(const RoutePosition& at) const {
-    return at.link->DistanceToPathCurveEntry(at.lane, false, 0) - motion.gStopZoneDist - mVehLength;
+static double RearWhenHeld(const TVehicle& v, const RoutePosition& at) {
+    return at.link->DistanceToPathCurveEntry(at.lane, false, 0) - v.motion.gStopZoneDist -
+           v.mVehLength;
 }
 
 // Whether this vehicle, held at the end of that step's link, stands over the first half of the path
 // that another one takes from the same lane.
-bool TVehicle::IsHeldBefore(const TNodePathCurve& path, int step) const {
-    if (RouteStepIsApproved(step)) return false;
-    const RoutePosition held = GetRouteLinkPosition(step);
+static bool IsHeldBefore(const TVehicle& v, const TNodePathCurve& path, int step) {
+    if (v.RouteStepIsApproved(step)) return false;
+    const RoutePosition held = v.GetRouteLinkPosition(step);
     return held.curve &&
-           held.curve->mSourceLaneEntryToDestLaneEntry + RearWhenHeld(held) -
-                   motion.STANDSTILL_GAP <
+           held.curve->mSourceLaneEntryToDestLaneEntry + RearWhenHeld(v, held) -
+                   v.motion.STANDSTILL_GAP <
                path.mSourceLaneEntryToCurveEntry + path.mSourceLaneExitToDestLaneEntry / 2.0;
 }
 
@@ -57,12 +58,12 @@ public:
 
     RoomDownstream(const TVehicle& vehicle, int routeStep, const RoutePosition& beyond,
                    int vehiclesInNode, Asks asks)
-        : v(vehicle), motion(vehicle.motion), from(*v.mVehRouteLinks[routeStep]),
-          direction(v.mVehRouteDirections[routeStep]), path(*beyond.curve), link(*beyond.link),
+        : v(vehicle), motion(vehicle.motion), from(*v.mRoute.mLinks[routeStep]),
+          direction(v.mRoute.mDirections[routeStep]), path(*beyond.curve), link(*beyond.link),
           lane(beyond.lane), ownRoom(v.mVehLength + motion.STANDSTILL_GAP),
           extra(beyond.curve->mNodePathExitToLaneEntry + vehiclesInNode * ownRoom), need(ownRoom),
           space(std::max<double>(link.mInputLinkLength + extra, ownRoom)),
-          cleared(link.mIsInsideCrossing ? v.PercCleared(path, v.RearWhenHeld(beyond)) : 100) {
+          cleared(link.mIsInsideCrossing ? v.PercCleared(path, RearWhenHeld(v, beyond)) : 100) {
         if (asks == Asks::FromOutside)
             HeedThoseLetIn();
         else // who comes from outside has left room for this vehicle
@@ -96,7 +97,7 @@ private:
                 if (feeder->mIsInsideCrossing)
                     for (const TVehicle* inside = feeder->FirstSortedVeh(); inside;
                          inside = inside->mNextVeh) {
-                        if (inside->mCurNodePath && inside->Rear() < 0)
+                        if (inside->CurNodePath() && inside->Rear() < 0)
                             HeedTailOf(*inside, 0, inside->PathSource(),
                                        inside->CurNodePathDirection());
                         HeedWayOf(*inside, 1, Way::OutOfCrossing);
@@ -133,22 +134,22 @@ private:
         if (approach.node.kind != DrawnKind::Signalised) return false;
         const auto& shown =
             static_cast<const TSignalized&>(approach.node).drawn.mNodeTrafficSignals;
-        return !kGreenSignals.Has(shown[approach.mLinkApproachId][first.mVehRouteDirections[1]]);
+        return !kGreenSignals.Has(shown[approach.mLinkApproachId][first.mRoute.mDirections[1]]);
     }
 
     // Looks at the other's way from the node at the end of that step's link on.
     void HeedWayOf(const TVehicle& other, int step, Way way) {
-        for (; &other != &v && step < kRouteSteps && other.mVehRouteLinks[step + 1]; ++step) {
-            const TLink& next = *other.mVehRouteLinks[step + 1];
+        for (; &other != &v && step < kRouteSteps && other.mRoute.mLinks[step + 1]; ++step) {
+            const TLink& next = *other.mRoute.mLinks[step + 1];
             if (&next == &link) CountIfItWillStop(other, step + 1);
             if (way == Way::NextLink) return;
-            const TLink& approach = *other.mVehRouteLinks[step];
+            const TLink& approach = *other.mRoute.mLinks[step];
             if (cleared < 100 && &approach.node == &from.node &&
-                Node().PercToClear(approach, other.mVehRouteDirections[step], from, direction) >
+                Node().PercToClear(approach, other.mRoute.mDirections[step], from, direction) >
                     cleared)
                 inTheWay = true;
             if (!next.mIsInsideCrossing) return;
-            HeedTailOf(other, step, approach, other.mVehRouteDirections[step]);
+            HeedTailOf(other, step, approach, other.mRoute.mDirections[step]);
         }
     }
 
@@ -160,9 +161,9 @@ private:
         if (!held.curve) return;
         const bool follows = &approach == &from && turn != direction &&
                              held.curve->mSourceLaneId == path.mSourceLaneId;
-        if (follows ? other.IsHeldBefore(path, step + 1)
+        if (follows ? IsHeldBefore(other, path, step + 1)
                     : Node().PercToClear(from, direction, approach, turn) >
-                          other.PercCleared(*held.curve, other.RearWhenHeld(held)))
+                          other.PercCleared(*held.curve, RearWhenHeld(other, held)))
             inTheWay = true;
     }
 
@@ -175,7 +176,7 @@ private:
         ++ahead;
         const int leftBays = link.road.mLeftStorageLanesNum,
                   rightBays = link.road.mRightStorageLanesNum;
-        const LaneChangeTable& table = other.mRouteChangeLaneDistances;
+        const LaneChangeTable& table = other.mRoute.mChangeLaneDistances;
         someGoRight |= rightBays > 0 && lane == link.mLinkLanesNumberAtExit - rightBays - 1 &&
                        lane < table.LeftRouteLane(step);
         someGoLeft |= leftBays > 0 && lane == leftBays && table.RightRouteLane(step) < lane;
@@ -227,14 +228,14 @@ TVehicle::Room TVehicle::AskForRoom(int step) {
     constexpr int entersBlocked = 1;
     ChooseDestLane(LaneChoice::ByCount);
     for (int at = step; at < kRouteSteps; ++at) {
-        const TLink* link = mVehRouteLinks[at];
+        const TLink* link = mRoute.mLinks[at];
         if (!link || link->node.kind == DrawnKind::Circle) return Room::IsThere;
-        const TCLaneGroup* group = link->app().GetLaneGroup(mVehRouteDirections[at]);
+        const TCLaneGroup* group = link->app().GetLaneGroup(mRoute.mDirections[at]);
         if (!group || group->mEnterBlockedIntersection == entersBlocked) return Room::IsThere;
         const int rule = group->mEnterBlockedIntersection;
         const RoutePosition beyond = GetRouteLinkPosition(at + 1);
         if (!beyond.curve) return Room::IsThere;
-        const bool isInside = mVehRouteLinks[step]->mIsInsideCrossing;
+        const bool isInside = mRoute.mLinks[step]->mIsInsideCrossing;
         RoomDownstream room(*this, at, beyond, rule == 2 || rule == 3 ? rule - 1 : 0,
                             isInside ? RoomDownstream::Asks::InsideCrossing
                                      : RoomDownstream::Asks::FromOutside);
@@ -248,11 +249,18 @@ TVehicle::Room TVehicle::AskForRoom(int step) {
     return Room::IsThere;
 }
 
+// The wait begins with the first call and ends when the vehicle is under way again.
+static bool HasWaited(TVehicle& v, int ticks) {
+    const int now = v.sim.gSimTerrain.NetworkTime();
+    if (v.mGreenReact == 0) v.mGreenReact = now;
+    return now - v.mGreenReact > ticks && now % 10 == 0;
+}
+
 void TVehicle::WaitAtLine(Room room) {
     constexpr int patience = 600, patienceAtCrossing = 2400; // ticks
     const int now = sim.gSimTerrain.NetworkTime();
     if (mAtLineSince == 0) mAtLineSince = now;
-    const bool isImpatient = HasWaited(patience), streetIsFull = room == Room::StreetIsFull;
+    const bool isImpatient = HasWaited(*this, patience), streetIsFull = room == Room::StreetIsFull;
     mVehFlags -= VF_WAITS_FOR_STREET;
     if (streetIsFull) mVehFlags += VF_WAITS_FOR_STREET;
     if (isImpatient && (streetIsFull || now - mAtLineSince > patienceAtCrossing)) TakeAnotherWay();
@@ -262,14 +270,7 @@ void TVehicle::WaitAtLine(Room room) {
 void TVehicle::WaitForLane() {
     const TVehicle* leader = mRouteNeighborVehs[1][kSameLaneNeighbour];
     if (leader && leader->Rear() < mVehLinkDistance + 2 * motion.STANDSTILL_GAP) return;
-    if (HasWaited(kLongWait)) TakeAnotherWay();
-}
-
-// The wait begins with the first call and ends when the vehicle is under way again.
-bool TVehicle::HasWaited(int ticks) {
-    const int now = sim.gSimTerrain.NetworkTime();
-    if (mGreenReact == 0) mGreenReact = now;
-    return now - mGreenReact > ticks && now % 10 == 0;
+    if (HasWaited(*this, kLongWait)) TakeAnotherWay();
 }
 
 bool TVehicle::HasWaitedLong() const {

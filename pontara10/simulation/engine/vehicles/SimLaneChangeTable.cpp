@@ -202,4 +202,18 @@ void LaneChangeTable::BuildLaneChangeDistances(const ByRouteStep<TLink*>& links,
     }
 }
 
+int LaneChangeTable::MandatoryLaneDecision(int lane, int remaining) const {
+    const LaneChangeDistances own = At(1, lane);
+    if (remaining >= own.second) return 0;
+    const LaneChangeDistances left = At(1, lane - 1), right = At(1, lane + 1);
+    const bool hasLeft = lane > 0, hasRight = lane + 1 < mSteps[1].lanes;
+    if (own.third == 0) {
+        if (hasLeft && left.third == 0 && left.second < own.second)
+            return hasRight && right.second < left.second ? 1 : -1;
+        return hasRight && right.third == 0 && right.second < own.second ? 1 : 0;
+    }
+    if (hasLeft && own.third >= left.third) return hasRight && right.third < left.third ? 1 : -1;
+    return hasRight && own.third >= right.third ? 1 : 0;
+}
+
 } // namespace quillon

@@ -52,6 +52,9 @@ public:
         return third > 0 && lane % 2 == 0 ? third + 5 : third;
     }
 
+    // On the first link, so far before its end: -1 must go to the left, 0 may stay, 1 to the right
+    int MandatoryLaneDecision(int lane, int remaining) const;
+
     // The outermost lanes from which the step's turn is made, or else the nearest to it
     int LeftRouteLane(int step) const { return mSteps[step].leftRoute; }
     int RightRouteLane(int step) const { return mSteps[step].rightRoute; }

@@ -44,14 +44,9 @@ void TVehicle::create(TLink& link, int a_lane, Speed a_speed, Distance dist,
     mPayment = types.RandomPayment(mVehicleType, sim.random);
     mVehLength = types.GetVehLength(mVehicleType);
 
-    for (int step = 1; step <= kRouteSteps; ++step) {
-        SetRouteLink(step);
-        if (step == 1 && direction != LN_NONE)
-            mVehRouteDirections[1] = direction;
-        else
-            DiceRouteDirection(step);
-    }
-    SetRouteSpeeds();
+    mRoute.mLinks[1] = &link;
+    mRoute.mDirections[1] = direction;
+    DiceRoute(direction == LN_NONE ? 1 : 2);
     ChooseDestLane(LaneChoice::ByRoute);
     mVehSpeed = mMaxVehSpeed = types.GetSpeedFactor(mDriverType) * a_speed.value / 100;
     mOptionalLaneChangeTimer = NewOptionalLaneChangeTimer();
@@ -61,14 +56,9 @@ void TVehicle::computeInternals() {
     mNew = *this;
     mRouteNeighborVehs = {};
     if (mNodeId == 0) return;
-    for (int step = 1; step <= kRouteSteps; ++step) {
-        SetRouteLink(step);
-        DirectionEnum& direction = mVehRouteDirections[step];
-        const TLink* link = mVehRouteLinks[step];
-        if (IsTurn(direction) && !(link && link->NextLinkByDirection(direction)))
-            direction = LN_EXIT; // a damaged history
-    }
-    SetRouteSpeeds();
+    mRoute.mLinks[1] = FindLink(mNodeId, mLinkId);
+    mRoute.FollowDirections();
+    mRoute.SetRouteSpeeds(mDriverType);
     if (mCurNodePath)
         mOrigTurnSpeed =
             std::max(PathSource().GetTurnSpeed(CurNodePathDirection(), mDriverType), 1.0);
@@ -88,11 +78,47 @@ void TVehicle::AddToLink() {
 
 // ---- entering a lane ----
 
-bool TVehicle::LaneReachableAtDist(int lane, bool useThird, double dist) const {
-    const int storage = Link().Lane(lane).mLaneStorageLength;
-    if (storage > 0 && storage < dist) return false;
-    const LaneChangeDistances needed = mRouteChangeLaneDistances.At(1, lane);
-    return dist >= (useThird ? needed.third : needed.first);
+// Somebody stands where the newcomer will be within a second, and must change into that lane: he
+// would never get there if newcomers kept closing the gap.
+static bool IsAwaitedBeside(const TVehicle& v, int lane) {
+    const double reach = v.mVehLinkDistance + v.mVehSpeed + v.motion.STANDSTILL_GAP;
+    for (const TVehicle* other = v.Link().FirstSortedVeh();
+         other && other->mVehLinkDistance < reach + v.types.MAX_VEH_LENGTH10;
+         other = other->mNextVeh)
+        if (other->mVehSpeed < v.motion.STOP_SPEED && other->mVehFlags.Has(VF_LC_MAND) &&
+            other->mLaneId + other->mVehFlags.WishedSide() == lane &&
+            other->mVehLinkDistance > v.mVehLinkDistance && other->Rear() < reach)
+            return true;
+    return false;
+}
+
+static bool TryEntryLane(TVehicle& v, int lane, int headwayBonus) {
+    const TLink& link = v.Link();
+    double changeBy = link.mInputLinkLength - v.mRoute.mChangeLaneDistances.LaneChangeCost(1, lane);
+    if (changeBy < v.mVehLinkDistance) changeBy = v.mVehLinkDistance + 1;
+    double speed = std::min(
+        v.mVehSpeed, std::sqrt(20 * v.motion.NORMAL_DECEL * (changeBy - v.mVehLinkDistance)));
+
+    SIM_NeighborVehArray ahead;
+    link.GetLinkVehicleAhead(ahead, {.lane = lane,
+                                     .minDistance = v.mVehLinkDistance,
+                                     .maxDistance = kFarthest,
+                                     .ignoredId = v.mVehicleId});
+    double freeUpTo = kFarthest;
+    for (const TVehicle* leader : ahead) {
+        if (!leader) continue;
+        freeUpTo = std::min(freeUpTo, leader->Rear() - v.motion.STANDSTILL_GAP);
+        speed = std::min(speed, leader->mVehSpeed);
+    }
+    if (freeUpTo < v.mVehLinkDistance) return false;
+    speed = std::max(speed, v.motion.STOP_SPEED);
+    const double headway =
+        v.types.HeadwayAtSpeed(v.mDriverType, v.mRoute.mHWFactor, speed) - 20 + headwayBonus;
+    if (freeUpTo - v.mVehLinkDistance < headway * speed / 100) return false;
+
+    v.mVehSpeed = speed; // for the next lane and the next try too
+    return !IsAwaitedBeside(v, lane) &&
+           v.CanEnterLink(lane, v.motion.MAX_DECEL, TVehicle::Entering::AddingTraffic);
 }
 
 bool TVehicle::TryToEnter(bool traffic) {
@@ -107,9 +133,16 @@ bool TVehicle::TryToEnter(bool traffic) {
     const double reach =
         mLaneId == kWaitingTopLane ? link.mInputLinkLength : link.mInputLinkLength / 2;
 
+    const auto isReachable = [&](int lane) {
+        const int storage = link.Lane(lane).mLaneStorageLength;
+        const LaneChangeDistances needed = mRoute.mChangeLaneDistances.At(1, lane);
+        return (storage <= 0 || storage >= reach) &&
+               reach >= (relaxed ? needed.third : needed.first);
+    };
+
     int first = -1, last = -1;
     for (int lane = 0; lane < link.mLinkLanesNumberAtExit; ++lane)
-        if (LaneReachableAtDist(lane, relaxed, reach)) {
+        if (isReachable(lane)) {
             if (first < 0) first = lane;
             last = lane;
         }
@@ -119,7 +152,7 @@ bool TVehicle::TryToEnter(bool traffic) {
     const int inPreferred = first == last ? 0 : -2, elsewhere = mDriverType > 3 ? 4 : 8;
     for (int lane = std::max(first, 0); lane <= last; ++lane) {
         const int bonus = lane == preferred ? inPreferred : elsewhere;
-        if (LaneReachableAtDist(lane, relaxed, reach) && TryEntryLane(lane, bonus)) {
+        if (isReachable(lane) && TryEntryLane(*this, lane, bonus)) {
             mNew.mVehSpeed = mVehSpeed;
             mNew.mLaneId = lane;
             return true;
@@ -129,52 +162,12 @@ bool TVehicle::TryToEnter(bool traffic) {
     return false;
 }
 
-// Somebody stands where the newcomer will be within a second, and must change into that lane: he
-// would never get there if newcomers kept closing the gap.
-bool TVehicle::IsAwaitedBeside(int lane) const {
-    const double reach = mVehLinkDistance + mVehSpeed + motion.STANDSTILL_GAP;
-    for (const TVehicle* other = Link().FirstSortedVeh();
-         other && other->mVehLinkDistance < reach + types.MAX_VEH_LENGTH10; other = other->mNextVeh)
-        if (other->mVehSpeed < motion.STOP_SPEED && other->mVehFlags.Has(VF_LC_MAND) &&
-            other->mLaneId + WishedSide(other->mVehFlags) == lane &&
-            other->mVehLinkDistance > mVehLinkDistance && other->Rear() < reach)
-            return true;
-    return false;
-}
-
-bool TVehicle::TryEntryLane(int lane, int headwayBonus) {
-    const TLink& link = Link();
-    double changeBy = link.mInputLinkLength - mRouteChangeLaneDistances.LaneChangeCost(1, lane);
-    if (changeBy < mVehLinkDistance) changeBy = mVehLinkDistance + 1;
-    double speed =
-        std::min(mVehSpeed, std::sqrt(20 * motion.NORMAL_DECEL * (changeBy - mVehLinkDistance)));
-
-    SIM_NeighborVehArray ahead;
-    link.GetLinkVehicleAhead(ahead, {.lane = lane,
-                                     .minDistance = mVehLinkDistance,
-                                     .maxDistance = kFarthest,
-                                     .ignoredId = mVehicleId});
-    double freeUpTo = kFarthest;
-    for (const TVehicle* leader : ahead) {
-        if (!leader) continue;
-        freeUpTo = std::min(freeUpTo, leader->Rear() - motion.STANDSTILL_GAP);
-        speed = std::min(speed, leader->mVehSpeed);
-    }
-    if (freeUpTo < mVehLinkDistance) return false;
-    speed = std::max(speed, motion.STOP_SPEED);
-    const double headway = types.HeadwayAtSpeed(mDriverType, mHWFactor, speed) - 20 + headwayBonus;
-    if (freeUpTo - mVehLinkDistance < headway * speed / 100) return false;
-
-    mVehSpeed = speed; // for the next lane and the next try too
-    return !IsAwaitedBeside(lane) && CanEnterLink(lane, motion.MAX_DECEL, Entering::AddingTraffic);
-}
-
 // ---- passing a node ----
 
 void TVehicle::RememberLinkLeft() {
     mLastNodeId = mNodeId;
     mLastLinkId = mLastApproachId = mLinkId;
-    mLastDir = mVehRouteDirections[1];
+    mLastDir = mRoute.mDirections[1];
     mLastLaneId = mLaneId;
     const TLane& lane = Link().Lane(mLaneId);
     mLastMinDestLaneId = IsTurn(mLastDir) ? lane.mMinDestLaneId[mLastDir] : -1;
@@ -210,7 +203,7 @@ void TVehicle::EnterNodePath() {
     mPrevLink = &Link();
     mDistToZero = next.curve->mSourceLaneEntryToDestLaneEntry -
                   Link().DistanceToPathCurveEntry(mLaneId, false, 0);
-    mOrigTurnSpeed = mVehRouteTurnSpeed[1];
+    mOrigTurnSpeed = mRoute.mTurnSpeed[1];
     mNewVehFlags = FlagsBeyondNode(mNewVehFlags, InDirectionToRTI(1));
     mNewVehFlags -= VF_WAITS_FOR_STREET;
     mNew.mNodeId = next.link->mLinkNodeId;
@@ -223,6 +216,41 @@ void TVehicle::EnterNodePath() {
 
 // ---- the end of the tick ----
 
+static void CountOnNextLink(const TVehicle& v, int interval) {
+    const TLink& next = *v.mRoute.mLinks[2];
+    const int side = std::clamp(v.RouteDirection(1), LN_LEFT_TURN, LN_RIGHT_TURN);
+    for (const auto* statistics : {&next.mDirectionsStatInfo[v.RouteDirection(2)],
+                                   &next.mChangeDirectionsStatInfo[side][v.RouteDirection(2)],
+                                   &next.mLanesStatInfo[v.mNew.mLaneId]})
+        (*statistics)->IncrementVehicleNumber(interval, false);
+}
+
+static void AddTickStatistics(const TVehicle& v, int interval, bool left, bool entering,
+                              bool waiting) {
+    TLink& link = v.Link();
+    const double advance = v.mNew.mVehLinkDistance - v.mVehLinkDistance;
+    const double moved = advance >= 0 ? advance : (v.mVehSpeed + v.mNew.mVehSpeed) / 20;
+    TVehStatInfo tick{.tickVehCurSpeed = waiting ? 0 : v.mVehSpeed,
+                      .tickVehMaxSpeed = v.mMaxVehSpeed,
+                      .tickMovedDistance = waiting ? 0 : moved,
+                      .tickVehAccel = waiting ? 0 : v.mNew.mVehSpeed - v.mVehSpeed,
+                      .tickVehType = v.mVehicleType,
+                      .tickWaitToEnter = waiting,
+                      .tickExitLink = left,
+                      .tickJustEntered = entering,
+                      .tickExitNet = left && v.mNew.mNodeId == 0,
+                      .tickAddStop = v.mNew.mVehSpeed < v.motion.STOP_SPEED && !v.mStopped};
+    link.AddLinkVehicleStat(interval, tick,
+                            {.direction = v.RouteDirection(1),
+                             .lastLinkId = v.mLastLinkId,
+                             .lane = entering ? v.mNew.mLaneId : v.mLaneId});
+    if (v.mVehSpeed < v.motion.STOP_SPEED && !waiting && v.mNewVehFlags.Has(VF_LN_QUEUE))
+        link.AddLaneQueue(interval, v.HeadedLane(),
+                          {.frontToLinkEnd = link.mInputLinkLength - v.mVehLinkDistance,
+                           .vehicleLength = double(v.mVehLength)});
+    if (left && v.mNew.mNodeId > 0) CountOnNextLink(v, interval);
+}
+
 void TVehicle::MoveToNewPos() {
     if (mNodeId == 0) return;
     const bool waiting = mLaneId < 0;
@@ -234,7 +262,8 @@ void TVehicle::MoveToNewPos() {
     if (nodeChanged || entering) link.RemoveVehicle(mLaneId, *this);
     if (mNew.mVehSpeed >= motion.GO_SPEED) mNewVehFlags -= VF_LN_QUEUE;
     if (sim.gSimTerrain.bRecording)
-        AddTickStatistics(sim.gSimTerrain.mCurSimulationInterval, nodeChanged, entering, waiting);
+        AddTickStatistics(*this, sim.gSimTerrain.mCurSimulationInterval, nodeChanged, entering,
+                          waiting);
     if (mNew.mVehSpeed <= motion.STOP_SPEED) mStopped = true;
     if (mNew.mVehSpeed >= motion.GO_SPEED) mStopped = false;
     if (mNew.mLaneId < 0) return;
@@ -247,11 +276,8 @@ void TVehicle::MoveToNewPos() {
     if (mNodeId == 0) return;
 
     if (nodeChanged) {
-        std::shift_left(mVehRouteLinks.begin(), mVehRouteLinks.end(), 1);
-        std::shift_left(mVehRouteDirections.begin(), mVehRouteDirections.end(), 1);
-        SetRouteLink(kRouteSteps);
-        DiceRouteDirection(kRouteSteps);
-        SetRouteSpeeds();
+        mRoute.PassNode();
+        DiceRoute(kRouteSteps);
         TakeNodePath(mNew.mVehNodePathId, Link());
     } else if (laneChanged) {
         TakeNodePath(mNew.mVehNodePathId = -1, link);
@@ -264,40 +290,6 @@ void TVehicle::MoveToNewPos() {
              (mPrevVeh && mPrevVeh->mVehLinkDistance > mVehLinkDistance))
         link.Resort(*this);
     if (nodeChanged || laneChanged) ChooseDestLane(LaneChoice::ByRoute);
-}
-
-void TVehicle::AddTickStatistics(int interval, bool left, bool entering, bool waiting) {
-    TLink& link = Link();
-    const double advance = mNew.mVehLinkDistance - mVehLinkDistance;
-    const double moved = advance >= 0 ? advance : (mVehSpeed + mNew.mVehSpeed) / 20;
-    TVehStatInfo tick{.tickVehCurSpeed = waiting ? 0 : mVehSpeed,
-                      .tickVehMaxSpeed = mMaxVehSpeed,
-                      .tickMovedDistance = waiting ? 0 : moved,
-                      .tickVehAccel = waiting ? 0 : mNew.mVehSpeed - mVehSpeed,
-                      .tickVehType = mVehicleType,
-                      .tickWaitToEnter = waiting,
-                      .tickExitLink = left,
-                      .tickJustEntered = entering,
-                      .tickExitNet = left && mNew.mNodeId == 0,
-                      .tickAddStop = mNew.mVehSpeed < motion.STOP_SPEED && !mStopped};
-    link.AddLinkVehicleStat(interval, tick,
-                            {.direction = RouteDirection(1),
-                             .lastLinkId = mLastLinkId,
-                             .lane = entering ? mNew.mLaneId : mLaneId});
-    if (mVehSpeed < motion.STOP_SPEED && !waiting && mNewVehFlags.Has(VF_LN_QUEUE))
-        link.AddLaneQueue(interval, HeadedLane(),
-                          {.frontToLinkEnd = link.mInputLinkLength - mVehLinkDistance,
-                           .vehicleLength = double(mVehLength)});
-    if (left && mNew.mNodeId > 0) CountOnNextLink(interval);
-}
-
-void TVehicle::CountOnNextLink(int interval) const {
-    const TLink& next = *mVehRouteLinks[2];
-    const int side = std::clamp(RouteDirection(1), LN_LEFT_TURN, LN_RIGHT_TURN);
-    for (const auto* statistics : {&next.mDirectionsStatInfo[RouteDirection(2)],
-                                   &next.mChangeDirectionsStatInfo[side][RouteDirection(2)],
-                                   &next.mLanesStatInfo[mNew.mLaneId]})
-        (*statistics)->IncrementVehicleNumber(interval, false);
 }
 
 } // namespace quillon

@@ -1,51 +1,14 @@
 #pragma once
 #include "ISimWindow.h"
-#include "SimLaneChangeTable.h"
 #include "SimLinkUnit.h"
+#include "VehicleFlags.h"
+#include "VehicleRoute.h"
 #include <array>
 
 class SIM_SignalsBox;
 
 namespace quillon {
 
-struct LaneGaps;
-
-// The numbers are in history files.
-enum eVehFlags : uint8_t {
-    VF_LEFT_SIG,
-    VF_RIGHT_SIG,
-    VF_WAIT_SNEAK, // a permitted left turn waits inside the node for the end of the green
-    VF_APPROVED_0, // the island's way that it is on
-    VF_APPROVED_1,
-    VF_APPROVED_2,
-    VF_APPROVED_3,
-    VF_COND_APPROVED_0, // was approved, and somebody now crosses its path: goes on, ready to stop
-    VF_COND_APPROVED_1,
-    VF_COND_APPROVED_2,
-    VF_COND_APPROVED_3,
-    VF_LN_QUEUE,
-    VF_MERGE_LEFT,
-    VF_MERGE_RIGHT,
-    VF_LC_MAND,  // the change that it wants is mandatory
-    VF_LC_ANTIC, // ... is for the sake of its route
-    VF_LANE_CALCED,
-    VF_BREAK,
-    VF_WAITS_FOR_STREET = 19, // the street beyond the node is full
-    VF_21,
-    VF_22,
-    VF_23,
-    VF_24,
-    VF_25,
-};
-using sVehFlags = EnumSet<eVehFlags>;
-
-// Of the lane change that a vehicle wants: -1 left, 1 right, 0 none
-inline int WishedSide(sVehFlags flags) {
-    if (flags.Has(VF_MERGE_LEFT)) return -1;
-    return flags.Has(VF_MERGE_RIGHT) ? 1 : 0;
-}
-
-constexpr int kApprovalSteps = 3;         // nodes ahead that can approve a vehicle
 constexpr int kWatchedSteps = 4;          // links ahead on which it knows its leaders
 constexpr double kFarthest = 134217727.0; // along a link
 
@@ -59,16 +22,6 @@ inline int Nearest(double value) {
     return static_cast<int>((value > -most ? std::min(value, most) : -most) + wholeNumbersOnly -
                             wholeNumbersOnly);
 }
-
-// Where a vehicle stands as seen from a link of its route, and the lane and path by which it will
-// enter that.
-struct RoutePosition {
-    TLink* link = nullptr; // none: the route has ended before
-    const TNodePathCurve* curve = nullptr;
-    double dist = 0; // from the lane's entry, negative before it
-    int lane = 0;
-    int nodePath = -1;
-};
 
 // Ticks from now in which a vehicle is on a crosswalk
 struct CrossingTimes {
@@ -137,14 +90,13 @@ public:
     void MoveToNewPos();
 
     // ---- Route ----
-    DirectionEnum RouteDirection(int turn) const {
-        return IsTurn(mVehRouteDirections[turn]) ? mVehRouteDirections[turn] : LN_THRU;
-    }
+    TLink& Link() const { return *mRoute.mLinks[1]; }
+    DirectionEnum RouteDirection(int turn) const { return mRoute.RouteDirection(turn); }
     enum class Moment { Now, EndOfTick };
     // `d_lane` supposes it so many lanes further right. A route that no lane allows stops the
     // scheduler.
-    inline RoutePosition GetRouteLinkPosition(int route_step, Moment moment = Moment::Now,
-                                              int d_lane = 0) const;
+    RoutePosition GetRouteLinkPosition(int route_step, Moment moment = Moment::Now,
+                                       int d_lane = 0) const;
     const TNodePathCurve* GetUpCurve(int veh_route_step) const {
         return GetRouteLinkPosition(veh_route_step).curve;
     }
@@ -157,7 +109,9 @@ public:
     const TNodePathCurve* CurNodePath() const { return mCurNodePath; }
     int CurNodePathSourceAppId() const { return mCurNodePath->mSourceApproachId; }
     DirectionEnum CurNodePathDirection() const { return mCurNodePath->mCurveDirection; }
+    TLink& PathSource() const { return *mPathSource; } // where it begins
     int CurNodePathPercCleared() const;
+    int PercCleared(const TNodePathCurve& path, double rear) const;
 
     // ---- Right-turn islands ----
     bool OnRTIPathLane() const { return mIslandPath != nullptr; }
@@ -166,41 +120,39 @@ public:
     }
     bool IsOnIsland() const { return VehOnRTI(mVehLinkDistance); }
     bool InDirectionToRTI(int route_step) const {
-        return route_step == 0 ? OnRTIPathLane() : mIslandSteps[route_step];
+        return route_step == 0 ? OnRTIPathLane() : mRoute.mIslandSteps[route_step];
     }
     bool BeforeRTIStopZone() const;
 
     // ---- Approvals, of the steps 0 to 3 ----
-    bool RouteStepIsApproved(int route_step) const {
-        return HasStepFlag(mVehFlags, VF_APPROVED_0, route_step);
-    }
+    bool RouteStepIsApproved(int route_step) const { return mVehFlags.IsApproved(route_step); }
     bool RouteStepIsCondApproved(int route_step) const {
-        return HasStepFlag(mVehFlags, VF_COND_APPROVED_0, route_step);
-    }
-    bool NewRouteStepIsApproved(int step) const {
-        return HasStepFlag(mNewVehFlags, VF_APPROVED_0, step);
+        return mVehFlags.IsCondApproved(route_step);
     }
     // False without room beyond the node. It lines up at once at the nodes that follow: lists of
     // links may grow.
     bool ApproveVeh(int veh_route_step);
     void CondApproveVeh(int veh_route_step);
-    void UnApprove(int veh_route_step); // and all later steps
-    bool HasWaitedLong() const;         // at the line, for room beyond the node
-    bool HasRoomDownstream(int step);   // it would not have to stop inside the node
+    void UnApprove(int veh_route_step);                // and all later steps
+    bool HasWaitedLong() const;                        // at the line, for room beyond the node
+    bool HasRoomDownstream(int step);                  // it would not have to stop inside the node
+    void CheckLeadersApproval(int step, double point); // who loses theirs takes its own along
 
     // ---- Speeds and times ----
     // For the end of this tick: following a target that moves, or stopping at one that stands.
     // Below 0 for one behind it.
     double MaxSpeedToTarget(Speed target_speed, Distance dist_to_target) const;
     double MaxSpeedToStop(double dist) const { return MaxSpeedToTarget(Speed{0}, Distance{dist}); }
+    double FollowSpeed(const TVehicle& leader, double ownPosition) const; // on the leader's link
+    double SpeedForRouteStep(int step, double reachable); // all that the step asks for
+    double LookAheadDist() const;
     double getYellowStopDist10(double spd) const;
     double MinStopDist10(double spd) const;
     int TimeToStopBar(int step) {
         return mTimeToStopBar[step] == kNotEstimated ? EstimateTimeToStopBar(step)
                                                      : mTimeToStopBar[step];
     }
-    int TravelTimeTo(Speed target, Distance dist) const; // ticks
-    enum class Crosswalk { AtEntry, AtExit };            // of the node
+    enum class Crosswalk { AtEntry, AtExit }; // of the node
     enum class Place { BeforeNode, InNode };
     CrossingTimes GetPassPedCrossingTimes(Crosswalk crosswalk, Place place,
                                           int veh_route_step) const;
@@ -215,6 +167,10 @@ public:
         bool InDirectionRTI = false, OnRTI = false;
     };
     TVehicle* GetVehInFront(const FrontSearch& search) const;
+    void FindSideNeighbours(SIM_NeighborVehArray& slots, int lane, bool toIsland) const;
+    // Up to where its lane will be free behind it, once it and those ahead have stopped; beyond
+    // `limit` is of no interest.
+    double ClearDistanceAhead(int depth, double limit) const;
     struct Subject { // who looks for neighbours
         int lane = 0;
         double lane_offset = 0, lane_change_time = 0;
@@ -246,7 +202,6 @@ public:
     };
     VehLine GetVehLine(int interplt) const;
     TDrawInfo GetDrawInfo(int interplt, bool prn) const;
-    int ColourNumber(int scheme, int turn) const; // among the vehicles' colours
     void draw(SIM_Scene& image, SceneRef sty, int interplt, bool prn, int z, bool bFlash,
               const MapSight& sight = {}) const;
     bool PtOnVehicle(int interplt, const PointInfo& pt) const;
@@ -258,10 +213,8 @@ public:
     int32_t mVehLength = 0;
     sVehFlags mVehFlags;
     const TNodePathCurve* mIslandPath = nullptr; // its node path, if that goes round an island
-    double mLaneChangeTime10 = 0;      // ticks done; above 0 to the right, below 0 to the left
-    int32_t mDestLanesChoiceIndex = 0; // on the next link, from the leftmost lane that it may reach
+    double mLaneChangeTime10 = 0; // ticks done; above 0 to the right, below 0 to the left
     int32_t mDriverType = 0, mVehicleType = 0;
-    int32_t mHWFactor = 100;          // percent of the driver's headways
     int32_t mCurLaneDirIndStatus = 0; // which lamp of its lane's signal head decides
 
     VehicleState mNew; // at the end of the tick
@@ -273,21 +226,14 @@ public:
          mRTI_Approve_No_Conflict = false; // at an island's stop line
 
 private:
-    struct NextEntry { // into the link of step 2, as traced last
-        const TNodePathCurve* curve;
-        int32_t linkToLink;
-        int8_t lane, nodePath;
-        int8_t fromLane; // for which it holds
-        uint8_t choice;
-    };
-    mutable NextEntry mNextEntry{};
     const TNodePathCurve* mCurNodePath = nullptr;
     TLink* mPathSource = nullptr;
+
+public:
     SimContext& sim;
     const TVehicleTypes& types;
     const MotionConstants& motion;
 
-public:
     // Those who line up at a node know their time to it; the many who queue behind them estimate it
     // only when asked.
     static constexpr int32_t kNotEstimated = 1'000'000'000;
@@ -295,12 +241,7 @@ public:
     IndexedArray<double, 1, kWatchedSteps> mDistToStopBar{};
     IndexedArray<SIM_NeighborVehArray, 1, kWatchedSteps>
         mRouteNeighborVehs{}; // its leaders in this tick
-    ByRouteStep<DirectionEnum> mVehRouteDirections{};
-    ByRouteStep<bool> mIslandSteps{};
-    ByRouteStep<TLink*> mVehRouteLinks{};
-    ByRouteStep<double> mVehRouteLinksSpeed{},
-        mVehRouteTurnSpeed{}; // that this driver wants; at least 1
-    LaneChangeTable mRouteChangeLaneDistances;
+    VehicleRoute mRoute;
     double mOrigTurnSpeed = 1; // of the node path that it is on
     double mDistToZero = 0;    // from the start of that path to the lane's entry
 
@@ -320,115 +261,43 @@ public:
     DirectionEnum mPrevRouteDirection = LN_NONE;
 
 private:
-    // Algorithms of its own, each in its file
-    friend class RouteStepSpeed;
-    friend class LaneChange;
-    friend class LaneGapSearch;
-    friend class NeighbourYield;
-    friend class RoomDownstream;
-    friend struct LiningUpPass;
-    friend struct DrivingPass;
-
-    static bool HasStepFlag(sVehFlags flags, eVehFlags ofStep0, int step) {
-        return step <= kApprovalSteps && flags.Has(static_cast<eVehFlags>(ofStep0 + step));
-    }
-    TLink& Link() const { return *mVehRouteLinks[1]; }
     TLink* FindLink(int node, int approach) const;
-    TLink& PathSource() const { return *mPathSource; } // where its node path begins
     void TakeNodePath(int nodePath, const TLink& link);
-
-    // Life
-    int NewOptionalLaneChangeTimer() const;
-    void SetRouteLink(int step);
-    void DiceRouteDirection(int step);
-    void SetRouteSpeeds();
-    bool LaneReachableAtDist(int lane, bool useThird, double dist) const;
-    bool IsAwaitedBeside(int lane) const;
-    bool TryEntryLane(int lane, int headwayBonus);
     void EnterNodePath();
     void RememberLinkLeft();
-    void AddTickStatistics(int interval, bool left, bool entering, bool waiting);
-    void CountOnNextLink(int interval) const;
+    int NewOptionalLaneChangeTimer() const;
+    void AdvanceLaneChange();
 
-    // Route
-    RoutePosition TraceRoute(int step, double dist, int laneOffset) const;
-    RoutePosition NoAllowableLane(const TLink& link) const;
+    void DiceRoute(int from);
+    void StopForLackOfLane(int step, VehicleRoute::Start start) const;
     void TakeAnotherWay();
     enum class LaneChoice { ByRoute, ByCount };
     void ChooseDestLane(LaneChoice choice);
-    int NextLinkLaneChoiceByVehCount(int first_dest_lane_id, int min_dest_lane_id,
-                                     int max_dest_lane_id); // -1: refused
-    using LaneCounts = IndexedArray<int, 0, kMaxLanes>;
-    struct CountedStretch {
-        int step, leftLane, rightLane;
-        double near, far;
-    };
-    void CountVehiclesByDestLane(LaneCounts& counts,
-                                 CountedStretch stretch) const; // slow ones weigh more
     void CalcDistTimeToStopBar(int step, int lane, double dist);
     int EstimateTimeToStopBar(int step);
-    int TicksToStopBar(int step, Speed from, Distance dist) const;
 
-    // Approvals
-    int PercCleared(const TNodePathCurve& path, double rear) const;
     void WithdrawApprovals(sVehFlags& flags, int step);
-    double RearWhenHeld(const RoutePosition& at) const;
-    bool IsHeldBefore(const TNodePathCurve& path, int step) const;
     enum class Room { IsThere, IsTaken, StreetIsFull }; // behind the crossing
     Room AskForRoom(int step);
     void WaitAtLine(Room room);
     void WaitForLane();
-    bool HasWaited(int ticks);
-    void FindLeaders(int step, const RoutePosition& at, bool toIsland, bool islandIsFree);
-    void LineUp(int step, TLink& link, bool toIsland);
-    void CheckLeadersApproval(int step, double point);
-    void FindSideNeighbours(SIM_NeighborVehArray& slots, int lane, bool toIsland) const;
-    void ReportPathPercCleared() const;
-    void ReportNodePathTime(int step) const;
-    void ClearReadyPedestriansOnPath() const;
-    void ClearReadyPedestriansAhead(int step) const;
-    void HoldBackPedestrians(TLink& source, DirectionEnum direction, Place place, int step) const;
 
-    // Speed
-    double SpeedForRouteStep(int step, double reachable);
-    double LookAheadDist() const;
-    double DistanceToIsland(int step, int lane, double dist) const;
-    double StopWithinSpeed(double dist) const;
-    double DecelEnvelopeSpeed(Distance dist, Speed target) const;
-    double FollowSpeed(const TVehicle& leader, double ownPosition) const; // on the leader's link
-    double UnconstrainedSpeed() const;
-    bool IsInQueue() const;
-
-    // Lanes
-    void AdvanceLaneChange();
-    int MandatoryLaneDecision(int remaining) const; // -1 to the left, 0 stay, 1 to the right
-    // Up to where its lane will be free behind it, once it and those ahead have stopped; beyond
-    // `limit` is of no interest.
-    double ClearDistanceAhead(int depth, double limit) const;
-    bool SomebodyWouldBrake(const LaneGaps& gaps, int lane,
-                            double decel) const; // harder than so, if it entered the lane
-
-    // Records and pictures
     bool TakeLinkRecord(const SIM_VehLinkRecord& record);
     bool TakePositionRecord(const SIM_VehPositionRecord& record);
-    float InFeetOrMetres(double value) const;
     struct LanePair {
         int from, to;
     };
     LanePair LanesFromTo() const;
-    int DrawnElevation() const;
-    double DistanceToStopLine() const;
 };
 
 inline RoutePosition TVehicle::GetRouteLinkPosition(int route_step, Moment moment,
                                                     int d_lane) const {
     const double dist = moment == Moment::Now ? mVehLinkDistance : mNew.mVehLinkDistance;
-    if (route_step != 1) return TraceRoute(route_step, dist, d_lane);
-    return {.link = mVehRouteLinks[1],
-            .curve = mCurNodePath,
-            .dist = dist,
-            .lane = mLaneId,
-            .nodePath = mVehNodePathId};
+    if (route_step == 1) return {mRoute.mLinks[1], mCurNodePath, dist, mLaneId, mVehNodePathId};
+    const VehicleRoute::Start start{dist, mLaneId, d_lane};
+    const RoutePosition at = mRoute.PositionAt(route_step, start);
+    if (!at.link && mRoute.mLinks[route_step]) StopForLackOfLane(route_step, start);
+    return at;
 }
 
 } // namespace quillon

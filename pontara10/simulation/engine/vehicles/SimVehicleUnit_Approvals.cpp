@@ -10,14 +10,6 @@ namespace {
 
 constexpr int kLongestApproval = 99; // ticks before the stop bar
 
-constexpr eVehFlags StepFlag(eVehFlags ofStep0, int step) {
-    return static_cast<eVehFlags>(ofStep0 + step);
-}
-
-constexpr sVehFlags FromStepOn(eVehFlags ofStep0, int step) {
-    return sVehFlags::FromBits((0xFu << step & 0xFu) << ofStep0);
-}
-
 TIntersection* IntersectionAtEndOf(const TLink& link) {
     return link.node.IsIntersection() ? static_cast<TIntersection*>(&link.node) : nullptr;
 }
@@ -42,17 +34,13 @@ bool TVehicle::ApproveVeh(int veh_route_step) {
             return false;
         }
     }
-    mVehFlags += StepFlag(VF_APPROVED_0, step);
-    mVehFlags -= StepFlag(VF_COND_APPROVED_0, step);
+    mVehFlags.Approve(step);
     if (step > 0) UpdateGapTimes(step);
     return true;
 }
 
 void TVehicle::CondApproveVeh(int veh_route_step) {
-    if (veh_route_step > kApprovalSteps) return;
-    mVehFlags -=
-        FromStepOn(VF_APPROVED_0, veh_route_step) + FromStepOn(VF_COND_APPROVED_0, veh_route_step);
-    mVehFlags += StepFlag(VF_COND_APPROVED_0, veh_route_step);
+    if (veh_route_step <= kApprovalSteps) mVehFlags.CondApprove(veh_route_step);
 }
 
 void TVehicle::UnApprove(int veh_route_step) {
@@ -61,12 +49,9 @@ void TVehicle::UnApprove(int veh_route_step) {
 
 // Who has to stop at a node needs room before it, or must not pass the earlier ones either.
 void TVehicle::WithdrawApprovals(sVehFlags& flags, int step) {
-    flags -= FromStepOn(VF_APPROVED_0, step);
+    flags.UnApproveFrom(step);
     for (int earlier = 1; earlier < step; ++earlier)
-        if (!HasRoomDownstream(earlier)) {
-            flags -= FromStepOn(VF_APPROVED_0, earlier);
-            return;
-        }
+        if (!HasRoomDownstream(earlier)) return flags.UnApproveFrom(earlier);
 }
 
 void TVehicle::CheckLeadersApproval(int step, double point) {
@@ -74,13 +59,13 @@ void TVehicle::CheckLeadersApproval(int step, double point) {
         if (!leader || leader->mVehLinkDistance > point) continue;
         if (step == 1 && OnRTIPathLane() && RouteStepIsApproved(0) && leader->OnRTIPathLane() &&
             !leader->RouteStepIsApproved(0))
-            mNewVehFlags -= FromStepOn(VF_APPROVED_0, 0);
+            mNewVehFlags.UnApproveFrom(0);
         if (step > kApprovalSteps || InDirectionToRTI(step)) continue;
-        if ((NewRouteStepIsApproved(step) || RouteStepIsApproved(step)) &&
-            mNewVehFlags.HasAny(FromStepOn(VF_APPROVED_0, step)) && !leader->RouteStepIsApproved(1))
+        if ((mNewVehFlags.IsApproved(step) || RouteStepIsApproved(step)) &&
+            mNewVehFlags.IsApprovedFrom(step) && !leader->RouteStepIsApproved(1))
             WithdrawApprovals(mNewVehFlags, step);
         if (RouteStepIsCondApproved(step) && !leader->RouteStepIsCondApproved(1))
-            mNewVehFlags -= StepFlag(VF_COND_APPROVED_0, step);
+            mNewVehFlags.UnCondApprove(step);
     }
 }
 
@@ -91,8 +76,8 @@ bool TVehicle::SetVehAsNeighbor(SIM_NeighborVehArray& neighbor_vehs, const Subje
     double aside = Lateral() - (subject.lane + subject.lane_offset);
     if (!subject.use_detail && (aside == 0 || std::abs(aside) == 1))
         aside = countsAsInLane;
-    else if (subject.veh_behind && IsTurn(mVehRouteDirections[1]) && Link().HasLane(mLaneId) &&
-             Link().Lane(mLaneId).mMinDestLaneId[mVehRouteDirections[1]] >= subject.lane)
+    else if (subject.veh_behind && IsTurn(mRoute.mDirections[1]) && Link().HasLane(mLaneId) &&
+             Link().Lane(mLaneId).mMinDestLaneId[mRoute.mDirections[1]] >= subject.lane)
         aside = countsAsInLane;
 
     if (std::abs(aside) >= 1) return false;
@@ -133,24 +118,77 @@ void TVehicle::FindSideNeighbours(SIM_NeighborVehArray& slots, int lane, bool to
     }
 }
 
+// ---- lining up ----
+
+// Who stands at the curb doesn't step out in front of a vehicle that is under way.
+static void HoldBackPedestrians(const TVehicle& v, TLink& source, DirectionEnum direction,
+                                TVehicle::Place place, int step) {
+    constexpr int near = 50, nearOnCircle = 30; // ticks
+    if (const TIntersection* node = IntersectionAtEndOf(source);
+        !node || !node->mPedestriansAreReady)
+        return;
+    const bool slowOnCircle = place == TVehicle::Place::InNode &&
+                              source.node.kind == DrawnKind::Circle &&
+                              v.mVehSpeed < 2 * v.motion.GO_SPEED;
+    using enum TVehicle::Crosswalk;
+    for (const TVehicle::Crosswalk crosswalk : {AtEntry, AtExit}) {
+        const bool atExit = crosswalk == AtExit;
+        TLink* link =
+            atExit ? source.node.GetLink(source.road.mDestinationApproachIds[direction]) : &source;
+        if (!SomebodyIsReady(link)) continue;
+        const CrossingTimes own = v.GetPassPedCrossingTimes(crosswalk, place, step);
+        if (own.enter_time > (slowOnCircle ? nearOnCircle : near)) continue;
+        LinkPedestrians& pedestrians = link->mPedestrians;
+        for (const int way : {SIM_LEFT_TO_RIGHT, SIM_RIGHT_TO_LEFT}) {
+            const auto theirs =
+                pedestrians.GetPedEnterExitLaneTime(way, SIM_READY_PED, own.lane_id, atExit, true);
+            if (own.exit_time >= theirs.entry && theirs.exit >= own.enter_time)
+                pedestrians.mPedestrianIsReady[way] = false;
+        }
+    }
+}
+
 // `islandIsFree`: the vehicle is bound for an island, and nobody is between.
-void TVehicle::FindLeaders(int step, const RoutePosition& at, bool toIsland, bool islandIsFree) {
-    SIM_NeighborVehArray& leaders = mRouteNeighborVehs[step];
-    if (step == 1) return FindSideNeighbours(leaders, at.lane, toIsland);
+static void FindLeaders(TVehicle& v, int step, const RoutePosition& at, bool toIsland,
+                        bool islandIsFree) {
+    SIM_NeighborVehArray& leaders = v.mRouteNeighborVehs[step];
+    if (step == 1) return v.FindSideNeighbours(leaders, at.lane, toIsland);
     if (!islandIsFree)
         return at.link->GetLinkVehicleAhead(leaders, {.lane = at.lane,
                                                       .minDistance = -kFarthest,
                                                       .maxDistance = kFarthest,
-                                                      .ignoredId = mVehicleId,
+                                                      .ignoredId = v.mVehicleId,
                                                       .inDirectionToRTI = toIsland,
                                                       .pathId = at.nodePath});
     for (TVehicle* other = at.link->FirstSortedVeh(); other && !leaders[kSameLaneNeighbour];
          other = other->mNextVeh)
-        if (other != this && other->mLaneId == at.lane && other->IsOnIsland())
+        if (other != &v && other->mLaneId == at.lane && other->IsOnIsland())
             leaders[kSameLaneNeighbour] = other;
 }
 
-// ---- lining up ----
+static void LineUp(TVehicle& v, int step, TLink& link, bool toIsland) {
+    if (v.RouteStepIsApproved(step) && v.TimeToStopBar(step) > kLongestApproval) v.UnApprove(step);
+    if (step == 1 && v.IsOnIsland() && !v.mRTI_Approve_No_Conflict)
+        link.mPorkChopVehList.AddListVehInfo(v.mVehicleId, 1, v.CurNodePathDirection());
+
+    const DirectionEnum direction = v.mRoute.mDirections[step];
+    if (v.RouteStepIsApproved(step)) {
+        link.mApprovedVehList.AddListVehInfo(v.mVehicleId, step, direction);
+        if (!IsTurn(direction) || v.InDirectionToRTI(step) || !link.node.IsIntersection()) return;
+        IntersectionAtEndOf(link)->mGaps.UpdateNodePathTime(link.mLinkApproachId, direction,
+                                                            v.mTimeToStopBar[step]);
+        return HoldBackPedestrians(v, link, direction, TVehicle::Place::BeforeNode, step);
+    }
+
+    if (v.mDistToStopBar[step] >= v.motion.NEAR_STOPBAR_DIST && v.mVehSpeed <= v.motion.GO_SPEED)
+        return;
+    const auto waits = [](const TVehicle* leader) {
+        return leader && !leader->RouteStepIsApproved(1);
+    };
+    if ((toIsland || std::ranges::none_of(v.mRouteNeighborVehs[step], waits)) &&
+        v.TimeToStopBar(step) < v.motion.MAX_GAP_TIME)
+        link.mPendingVehList.AddListVehInfo(v.mVehicleId, step, direction);
+}
 
 void TVehicle::UpdateGapTimes(int route_step) {
     if (!IsOnLane()) return;
@@ -168,87 +206,19 @@ void TVehicle::UpdateGapTimes(int route_step) {
         if (!at.link) break;
         CalcDistTimeToStopBar(step, at.lane, at.dist);
         const bool toIsland = islandIsFree || InDirectionToRTI(step);
-        FindLeaders(step, at, toIsland, islandIsFree);
+        FindLeaders(*this, step, at, toIsland, islandIsFree);
         if (step > kApprovalSteps || (step > 1 && !RouteStepIsApproved(step - 1))) break;
-        LineUp(step, *at.link, toIsland);
+        LineUp(*this, step, *at.link, toIsland);
         if ((!RouteStepIsApproved(step) && !InDirectionToRTI(step)) ||
             TimeToStopBar(step) > kLongestApproval)
             break;
     }
     if (route_step == 1 && mCurNodePath && !OnRTIPathLane() && Rear() < 0) {
-        ReportPathPercCleared();
-        ClearReadyPedestriansOnPath();
-    }
-}
-
-void TVehicle::LineUp(int step, TLink& link, bool toIsland) {
-    if (RouteStepIsApproved(step) && TimeToStopBar(step) > kLongestApproval) UnApprove(step);
-    if (step == 1 && IsOnIsland() && !mRTI_Approve_No_Conflict)
-        link.mPorkChopVehList.AddListVehInfo(mVehicleId, 1, CurNodePathDirection());
-
-    const DirectionEnum direction = mVehRouteDirections[step];
-    if (RouteStepIsApproved(step)) {
-        link.mApprovedVehList.AddListVehInfo(mVehicleId, step, direction);
-        if (!IsTurn(direction) || InDirectionToRTI(step) || !link.node.IsIntersection()) return;
-        ReportNodePathTime(step);
-        ClearReadyPedestriansAhead(step);
-        return;
-    }
-
-    if (mDistToStopBar[step] >= motion.NEAR_STOPBAR_DIST && mVehSpeed <= motion.GO_SPEED) return;
-    const auto waits = [](const TVehicle* leader) {
-        return leader && !leader->RouteStepIsApproved(1);
-    };
-    if ((toIsland || std::ranges::none_of(mRouteNeighborVehs[step], waits)) &&
-        TimeToStopBar(step) < motion.MAX_GAP_TIME)
-        link.mPendingVehList.AddListVehInfo(mVehicleId, step, direction);
-}
-
-// ---- what the node learns ----
-
-void TVehicle::ReportNodePathTime(int step) const {
-    const TLink& link = *mVehRouteLinks[step];
-    IntersectionAtEndOf(link)->mGaps.UpdateNodePathTime(
-        link.mLinkApproachId, mVehRouteDirections[step], mTimeToStopBar[step]);
-}
-
-void TVehicle::ReportPathPercCleared() const {
-    if (TIntersection* node = IntersectionAtEndOf(PathSource()))
-        node->mGaps.UpdatePathPercCleared(CurNodePathSourceAppId(), CurNodePathDirection(),
-                                          CurNodePathPercCleared());
-}
-
-void TVehicle::ClearReadyPedestriansOnPath() const {
-    HoldBackPedestrians(PathSource(), CurNodePathDirection(), Place::InNode, 1);
-}
-
-void TVehicle::ClearReadyPedestriansAhead(int step) const {
-    HoldBackPedestrians(*mVehRouteLinks[step], mVehRouteDirections[step], Place::BeforeNode, step);
-}
-
-// Who stands at the curb doesn't step out in front of a vehicle that is under way.
-void TVehicle::HoldBackPedestrians(TLink& source, DirectionEnum direction, Place place,
-                                   int step) const {
-    constexpr int near = 50, nearOnCircle = 30; // ticks
-    if (const TIntersection* node = IntersectionAtEndOf(source);
-        !node || !node->mPedestriansAreReady)
-        return;
-    const bool slowOnCircle = place == Place::InNode && source.node.kind == DrawnKind::Circle &&
-                              mVehSpeed < 2 * motion.GO_SPEED;
-    for (const Crosswalk crosswalk : {Crosswalk::AtEntry, Crosswalk::AtExit}) {
-        const bool atExit = crosswalk == Crosswalk::AtExit;
-        TLink* link =
-            atExit ? source.node.GetLink(source.road.mDestinationApproachIds[direction]) : &source;
-        if (!SomebodyIsReady(link)) continue;
-        const CrossingTimes own = GetPassPedCrossingTimes(crosswalk, place, step);
-        if (own.enter_time > (slowOnCircle ? nearOnCircle : near)) continue;
-        LinkPedestrians& pedestrians = link->mPedestrians;
-        for (const int way : {SIM_LEFT_TO_RIGHT, SIM_RIGHT_TO_LEFT}) {
-            const auto theirs =
-                pedestrians.GetPedEnterExitLaneTime(way, SIM_READY_PED, own.lane_id, atExit, true);
-            if (own.exit_time >= theirs.entry && theirs.exit >= own.enter_time)
-                pedestrians.mPedestrianIsReady[way] = false;
-        }
+        TLink& source = PathSource();
+        if (TIntersection* node = IntersectionAtEndOf(source))
+            node->mGaps.UpdatePathPercCleared(CurNodePathSourceAppId(), CurNodePathDirection(),
+                                              CurNodePathPercCleared());
+        HoldBackPedestrians(*this, source, CurNodePathDirection(), Place::InNode, 1);
     }
 }
 

@@ -76,7 +76,7 @@ bool TVehicle::CanBeDrawn(int interplt) const {
 
 TVehicle::VehLine TVehicle::GetVehLine(int interplt) const {
     if (!CanBeDrawn(interplt)) return {};
-    VehLine result{.colourClass = mVehRouteDirections[1]};
+    VehLine result{.colourClass = mRoute.mDirections[1]};
     LanePlace place{&Link(), Round(mVehLinkDistance), Lateral(), mVehNodePathId};
     const auto between = [interplt](double from, double to) {
         return (to - from) * interplt / 100 + from;
@@ -108,13 +108,13 @@ TVehicle::VehLine TVehicle::GetVehLine(int interplt) const {
     return result;
 }
 
-int TVehicle::ColourNumber(int scheme, int turn) const {
+static int ColourNumber(const TVehicle& v, int scheme, int turn) {
     switch (scheme) {
     case kOneColour: return 2;
     case kByTurn: return turn;
-    case kByDriver: return mDriverType + 1;
-    case kByVehicleType: return mVehicleType + 1;
-    default: return mPayment;
+    case kByDriver: return v.mDriverType + 1;
+    case kByVehicleType: return v.mVehicleType + 1;
+    default: return v.mPayment;
     }
 }
 
@@ -122,7 +122,7 @@ TDrawInfo TVehicle::GetDrawInfo(int interplt, bool prn) const {
     if (!CanBeDrawn(interplt)) return {};
     const auto [line, turn] = GetVehLine(interplt);
     const MapSettings& settings = sim.gSimTerrain.settings;
-    const int colour = ColourNumber(settings.vehicleColourScheme, turn);
+    const int colour = ColourNumber(*this, settings.vehicleColourScheme, turn);
     const int back = -mVehLength / 5, front = Round(line.length - back);
     const double left = -types.GetVehWidth(mVehicleType) / 2.0;
     return {.bVisible = true,
@@ -140,20 +140,21 @@ TDrawInfo TVehicle::GetDrawInfo(int interplt, bool prn) const {
 }
 
 // That of the highest road which it has been on within the last second
-int TVehicle::DrawnElevation() const {
-    int level = Link().road.mLinkElevation;
-    const int rearBefore = Round(mVehLinkDistance - mVehSpeed) - mVehLength;
-    if (rearBefore >= 0 && !(mCurNodePath && rearBefore < -mCurNodePath->mNodePathExitToLaneEntry))
+static int DrawnElevation(const TVehicle& v) {
+    int level = v.Link().road.mLinkElevation;
+    const int rearBefore = Round(v.mVehLinkDistance - v.mVehSpeed) - v.mVehLength;
+    if (rearBefore >= 0 &&
+        !(v.CurNodePath() && rearBefore < -v.CurNodePath()->mNodePathExitToLaneEntry))
         return level;
-    if (const ::TNode* upstream = Link().road.UpstreamNode())
+    if (const ::TNode* upstream = v.Link().road.UpstreamNode())
         level = std::max(level, upstream->mNodeElevation);
-    return mCurNodePath ? std::max(level, PathSource().road.mLinkElevation) : level;
+    return v.CurNodePath() ? std::max(level, v.PathSource().road.mLinkElevation) : level;
 }
 
 void TVehicle::draw(SIM_Scene& image, SceneRef sty, int interplt, bool prn, int z, bool bFlash,
                     const MapSight& sight) const {
     constexpr int kNarrowestShape = 4; // pixels; in fewer only its colour can be told
-    if (!CanBeDrawn(interplt) || z != DrawnElevation()) return;
+    if (!CanBeDrawn(interplt) || z != DrawnElevation(*this)) return;
     const TDrawInfo info = GetDrawInfo(interplt, prn);
     const TVehTypeInfo& type = types.vehTypes[mVehicleType];
     if (!sight.Holds(info.li.p1.x, info.li.p1.y, 2 * mVehLength)) return;
@@ -196,25 +197,26 @@ TVehicle::LanePair TVehicle::LanesFromTo() const {
     return mLaneChangeTime10 < 0 ? LanePair{mLaneId + 1, mLaneId} : LanePair{mLaneId, mLaneId + 1};
 }
 
-double TVehicle::DistanceToStopLine() const {
-    const TLink& link = Link();
-    if (mLaneId < 0) return link.mInputLinkLength - mVehLinkDistance;
-    const TLink* beyond = link.mBuiltOutgoingRTIsland
-                              ? FindLink(link.road.mRTIDestNodeId, link.road.mRTIDestApproachId)
-                              : nullptr;
-    if (beyond && mVehRouteDirections[1] == link.app().FindRightestDirection())
-        return link.DistanceToPathCurveEntry(mLaneId, true, mVehLinkDistance) +
+static double DistanceToStopLine(const TVehicle& v) {
+    const TLink& link = v.Link();
+    if (v.mLaneId < 0) return link.mInputLinkLength - v.mVehLinkDistance;
+    const TLink* beyond =
+        link.mBuiltOutgoingRTIsland
+            ? v.sim.gSimTerrain.Link(link.road.mRTIDestNodeId, link.road.mRTIDestApproachId)
+            : nullptr;
+    if (beyond && v.mRoute.mDirections[1] == link.app().FindRightestDirection())
+        return link.DistanceToPathCurveEntry(v.mLaneId, true, v.mVehLinkDistance) +
                beyond->road.mRTICurveLength - std::abs(beyond->road.mRTINodePathExitToLaneEntry) +
                beyond->road.mRTIRTLaneStopFromLaneEntry;
-    if (IsOnIsland()) return mIslandPath->mRTLaneStopFromLaneEntry - mVehLinkDistance;
-    return link.DistanceToPathCurveEntry(mLaneId, false, mVehLinkDistance);
+    if (v.IsOnIsland()) return v.mIslandPath->mRTLaneStopFromLaneEntry - v.mVehLinkDistance;
+    return link.DistanceToPathCurveEntry(v.mLaneId, false, v.mVehLinkDistance);
 }
 
 TVehStat TVehicle::GetVehStat() const {
     const LanePair lanes = LanesFromTo();
     return {.bApproved = {RouteStepIsApproved(0), RouteStepIsApproved(1), RouteStepIsApproved(2),
                           RouteStepIsApproved(3)},
-            .dist = mNodeId != 0 ? double(Round(DistanceToStopLine() / 10)) : 0,
+            .dist = mNodeId != 0 ? double(Round(DistanceToStopLine(*this) / 10)) : 0,
             .driverType = mDriverType + 1,
             .vehType = mVehicleType,
             .payment = mPayment,
@@ -225,7 +227,7 @@ TVehStat TVehicle::GetVehStat() const {
             .mVehSpeed = mVehSpeed,
             .mVehAccel = mPrev.mNodeId != 0 ? (mVehSpeed - mPrev.mVehSpeed) / kTicksPerSlice : 0,
             .mVehFlags = mVehFlags,
-            .turns_array = mVehRouteDirections};
+            .turns_array = mRoute.mDirections};
 }
 
 } // namespace quillon

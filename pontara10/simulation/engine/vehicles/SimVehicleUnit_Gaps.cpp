@@ -115,7 +115,7 @@ double TVehicle::ClearDistanceAhead(int depth, double limit) const {
     if (mVehSpeed < motion.STOP_SPEED || depth >= deepest)
         return Rear() + mVehSpeed * mVehSpeed / (20 * motion.HARD_DECEL);
     const double linkLength = Link().mInputLinkLength;
-    const bool sinks = mVehRouteDirections[1] == LN_SINK;
+    const bool sinks = mRoute.mDirections[1] == LN_SINK;
     if (RouteStepIsApproved(1) && !sinks) return linkLength;
 
     const int ownRoom = mVehLength + motion.STANDSTILL_GAP;
@@ -124,9 +124,9 @@ double TVehicle::ClearDistanceAhead(int depth, double limit) const {
         if (leader) clear = std::min(clear, leader->ClearDistanceAhead(depth + 1, limit + ownRoom));
     };
     std::ranges::for_each(mRouteNeighborVehs[1], queueBehind);
-    if (const int side = mVehLaneOffset == 0
-                             ? MandatoryLaneDecision(Nearest(linkLength - mVehLinkDistance))
-                             : 0) {
+    if (const int side = mVehLaneOffset == 0 ? mRoute.mChangeLaneDistances.MandatoryLaneDecision(
+                                                   mLaneId, Nearest(linkLength - mVehLinkDistance))
+                                             : 0) {
         SIM_NeighborVehArray beside;
         FindSideNeighbours(beside, mLaneId + side, InDirectionToRTI(1));
         std::ranges::for_each(beside, queueBehind);
@@ -297,7 +297,7 @@ bool TakesLane(const TVehicle& vehicle, int lane) {
 // With the vehicle in that lane, it or one behind it would run into the one ahead, should both
 // brake their hardest.
 bool SomebodyCouldNotStop(const TVehicle& v, int lane, const MotionConstants& motion) {
-    const TLink& link = *v.mVehRouteLinks[1];
+    const TLink& link = v.Link();
     const auto stoppingWay = [&](double speed) { return speed * speed / (20 * motion.MAX_DECEL); };
     const auto runsInto = [&](const TVehicle& behind, const TVehicle& ahead, double gap) {
         // seconds; who changes lanes looks into the new one a little late
@@ -332,9 +332,46 @@ bool SomebodyCouldNotStop(const TVehicle& v, int lane, const MotionConstants& mo
     for (const TLink* feeder : reverse->node.Links())
         for (const TVehInfo& entry : feeder->mApprovedVehList) {
             const TVehicle& other = *link.sim.gSimTerrain.GetNetworkVehicle(entry.vehID);
-            if (other.mVehRouteLinks[entry.mVehRouteStep + 1] != &link) continue;
+            if (other.mRoute.mLinks[entry.mVehRouteStep + 1] != &link) continue;
             const RoutePosition at = other.GetRouteLinkPosition(entry.mVehRouteStep + 1);
             if (at.link && at.lane == lane && runsInto(other, v, v.Rear() - at.dist)) return true;
+        }
+    return false;
+}
+
+bool SomebodyWouldBrake(const TVehicle& v, const LaneGaps& gaps, int lane, double decel) {
+    const auto brakes = [decel](const TVehicle& who, double newSpeed) {
+        return newSpeed < who.mVehSpeed - decel;
+    };
+    const TVehicle *leader = gaps.leader.vehicle, *follower = gaps.follower.vehicle;
+    if (leader && brakes(v, v.FollowSpeed(*leader, v.mVehLinkDistance + gaps.leader.gap)))
+        return true;
+
+    for (const int side : {-1, 1}) { // those who must come into the same lane
+        const sVehFlags mask{side < 0 ? VF_MERGE_RIGHT : VF_MERGE_LEFT, VF_LC_MAND, VF_LC_ANTIC};
+        if (!v.Link().HasLane(lane + side)) continue;
+        NeighbourYield yield(v, v.mVehSpeed);
+        if (gaps.leader.onOtherLink)
+            yield.YieldToLaneVehiclesOnLink(*v.mRoute.mLinks[2], lane + side, mask,
+                                            leader->mVehLength + gaps.leader.gap);
+        else
+            yield.YieldToLaneVehicles(lane + side, mask, false);
+        if (brakes(v, yield.limit)) return true;
+    }
+    if (follower &&
+        brakes(*follower, follower->FollowSpeed(v, follower->mVehLinkDistance + gaps.follower.gap)))
+        return true;
+
+    const TLink* reverse = v.Link().GetReverseLink();
+    if (!reverse) return false;
+    for (const TLink* feeder : reverse->node.Links())
+        for (const TVehicle* other = feeder->LastSortedVeh(); other; other = other->mPrevVeh) {
+            if (!other->RouteStepIsApproved(1) || other->mRoute.mLinks[2] != &v.Link()) continue;
+            const RoutePosition at = other->GetRouteLinkPosition(2);
+            if (at.link && at.lane == lane &&
+                brakes(*other, other->MaxSpeedToTarget(Speed{v.mVehSpeed},
+                                                       Distance{v.mVehLinkDistance - at.dist})))
+                return true;
         }
     return false;
 }
@@ -350,48 +387,12 @@ bool TVehicle::CanEnterLink(int lane, double max_deceleration, Entering entering
         return false;
     // The law of following never asks for more than the hardest braking, so it can't tell when even
     // that is too little.
-    if (max_deceleration < motion.MAX_DECEL ? SomebodyWouldBrake(gaps, lane, max_deceleration)
-                                            : SomebodyCouldNotStop(*this, lane, motion))
+    if (max_deceleration < motion.MAX_DECEL
+            ? SomebodyWouldBrake(*this, gaps, lane, max_deceleration)
+            : SomebodyCouldNotStop(*this, lane, motion))
         return false;
     if (mOLC_Requested) mOptionalLaneChangeTimer = NewOptionalLaneChangeTimer();
     return true;
-}
-
-bool TVehicle::SomebodyWouldBrake(const LaneGaps& gaps, int lane, double decel) const {
-    const auto brakes = [decel](const TVehicle& who, double newSpeed) {
-        return newSpeed < who.mVehSpeed - decel;
-    };
-    const TVehicle *leader = gaps.leader.vehicle, *follower = gaps.follower.vehicle;
-    if (leader && brakes(*this, FollowSpeed(*leader, mVehLinkDistance + gaps.leader.gap)))
-        return true;
-
-    for (const int side : {-1, 1}) { // those who must come into the same lane
-        const sVehFlags mask{side < 0 ? VF_MERGE_RIGHT : VF_MERGE_LEFT, VF_LC_MAND, VF_LC_ANTIC};
-        if (!Link().HasLane(lane + side)) continue;
-        NeighbourYield yield(*this, mVehSpeed);
-        if (gaps.leader.onOtherLink)
-            yield.YieldToLaneVehiclesOnLink(*mVehRouteLinks[2], lane + side, mask,
-                                            leader->mVehLength + gaps.leader.gap);
-        else
-            yield.YieldToLaneVehicles(lane + side, mask, false);
-        if (brakes(*this, yield.limit)) return true;
-    }
-    if (follower && brakes(*follower, follower->FollowSpeed(*this, follower->mVehLinkDistance +
-                                                                       gaps.follower.gap)))
-        return true;
-
-    const TLink* reverse = Link().GetReverseLink();
-    if (!reverse) return false;
-    for (const TLink* feeder : reverse->node.Links())
-        for (const TVehicle* other = feeder->LastSortedVeh(); other; other = other->mPrevVeh) {
-            if (!other->RouteStepIsApproved(1) || other->mVehRouteLinks[2] != &Link()) continue;
-            const RoutePosition at = other->GetRouteLinkPosition(2);
-            if (at.link && at.lane == lane &&
-                brakes(*other, other->MaxSpeedToTarget(Speed{mVehSpeed},
-                                                       Distance{mVehLinkDistance - at.dist})))
-                return true;
-        }
-    return false;
 }
 
 } // namespace quillon

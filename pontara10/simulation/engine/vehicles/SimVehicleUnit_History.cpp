@@ -9,7 +9,7 @@ namespace quillon {
 
 void TVehicle::SaveCurVehPositionToPrevious() {
     mPrev = *this;
-    mPrevRouteDirection = mVehRouteDirections[1];
+    mPrevRouteDirection = mRoute.mDirections[1];
     mRouteNeighborVehs[1] = {}; // others may ask for its leaders before it has looked again, and
                                 // one may be gone by then
 }
@@ -27,14 +27,14 @@ void TVehicle::WriteVehHistoryRecord(TTrafHistoryManager& hist) const {
                            .link = Narrow<uint8_t>(mLinkId),
                            .lastLink = Narrow<uint8_t>(mLastLinkId),
                            .payment = Narrow<uint8_t>(mPayment)};
-    std::ranges::copy(mVehRouteDirections, link.directions);
+    std::ranges::copy(mRoute.mDirections, link.directions);
     hist.AddRecord(link);
     hist.AddRecord(
         SIM_VehPositionRecord{.id = mVehicleId,
                               .distance = mVehLinkDistance,
                               .lanePosition = Lateral(),
                               .speed = mVehSpeed,
-                              .destLanesChoice = Narrow<uint8_t>(mDestLanesChoiceIndex),
+                              .destLanesChoice = Narrow<uint8_t>(mRoute.mDestLanesChoiceIndex),
                               .nodePath = mVehNodePathId,
                               .greenReact = mGreenReact,
                               .sneakWaitRedTime = Narrow<int8_t>(mSneakWaitRedTimeCounter),
@@ -60,16 +60,16 @@ bool TVehicle::TakeLinkRecord(const SIM_VehLinkRecord& record) {
                        });
     if (!link || !known) return false;
 
-    mVehRouteLinks = {};
-    mVehRouteLinks[1] = link;
+    mRoute.mLinks = {};
+    mRoute.mLinks[1] = link;
     mNodeId = record.node;
     mLinkId = record.link;
     mLastLinkId = record.lastLink;
     mLastNodeId = link->app().mAppSourceNodeId;
     mVehCreateTime = record.createTime;
     for (int step = 1; step <= kRouteSteps; ++step)
-        mVehRouteDirections[step] = static_cast<DirectionEnum>(record.directions[step - 1]);
-    mLastDir = mVehRouteDirections[1];
+        mRoute.mDirections[step] = static_cast<DirectionEnum>(record.directions[step - 1]);
+    mLastDir = mRoute.mDirections[1];
     mDriverType = record.typeCode % 10;
     mVehicleType = record.typeCode / 10;
     mPayment = record.payment;
@@ -99,7 +99,7 @@ bool TVehicle::TakePositionRecord(const SIM_VehPositionRecord& record) {
     mLaneId = mLastLaneId = lane;
     mVehLaneOffset = lateral - lane;
     mLaneChangeTime10 = changing;
-    mDestLanesChoiceIndex = record.destLanesChoice;
+    mRoute.mDestLanesChoiceIndex = record.destLanesChoice;
     mGreenReact = record.greenReact;
     mSneakWaitRedTimeCounter = record.sneakWaitRedTime;
     mVehFlags = sVehFlags::FromBits(record.flags);
@@ -141,20 +141,20 @@ bool TVehicle::GetVehicle3DRecord(TVehicle3D& record) const {
     return true;
 }
 
-float TVehicle::InFeetOrMetres(double value) const {
-    return static_cast<float>(value / (sim.gSimTerrain.NetIsMetric() ? 100 : 10));
+static float InFeetOrMetres(const TVehicle& v, double value) {
+    return static_cast<float>(value / (v.sim.gSimTerrain.NetIsMetric() ? 100 : 10));
 }
 float TVehicle::GetUnitVehLength() const {
-    return InFeetOrMetres(types.GetVehLength(mVehicleType));
+    return InFeetOrMetres(*this, types.GetVehLength(mVehicleType));
 }
 float TVehicle::GetUnitVehWidth() const {
-    return InFeetOrMetres(types.GetVehWidth(mVehicleType));
+    return InFeetOrMetres(*this, types.GetVehWidth(mVehicleType));
 }
 float TVehicle::GetUnitVehSpeed() const {
-    return InFeetOrMetres(mVehSpeed);
+    return InFeetOrMetres(*this, mVehSpeed);
 }
 float TVehicle::GetUnitVehAccel() const {
-    return InFeetOrMetres((mVehSpeed - mPrev.mVehSpeed) * 2);
+    return InFeetOrMetres(*this, (mVehSpeed - mPrev.mVehSpeed) * 2);
 }
 
 } // namespace quillon

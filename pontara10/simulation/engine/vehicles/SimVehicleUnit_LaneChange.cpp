@@ -23,21 +23,6 @@ void SlowDown(double& speed, double by) {
 
 } // namespace
 
-int TVehicle::MandatoryLaneDecision(int remaining) const {
-    const auto at = [this](int side) { return mRouteChangeLaneDistances.At(1, mLaneId + side); };
-    const LaneChangeDistances own = at(0);
-    if (remaining >= own.second) return 0;
-    const LaneChangeDistances left = at(-1), right = at(1);
-    const bool hasLeft = mLaneId > 0, hasRight = Link().HasLane(mLaneId + 1);
-    if (own.third == 0) {
-        if (hasLeft && left.third == 0 && left.second < own.second)
-            return hasRight && right.second < left.second ? 1 : -1;
-        return hasRight && right.third == 0 && right.second < own.second ? 1 : 0;
-    }
-    if (hasLeft && own.third >= left.third) return hasRight && right.third < left.third ? 1 : -1;
-    return hasRight && own.third >= right.third ? 1 : 0;
-}
-
 // What a vehicle that is whole on its lane wants, and whether it begins to change.
 class LaneChange {
 public:
@@ -58,9 +43,9 @@ public:
     }
 
 private:
-    int Wish() const { return WishedSide(flags); }
+    int Wish() const { return flags.WishedSide(); }
     LaneChangeDistances Distances(int side) const {
-        return v.mRouteChangeLaneDistances.At(1, lane + side);
+        return v.mRoute.mChangeLaneDistances.At(1, lane + side);
     }
     int FirstAddedLane() const { // of those that an island's way brings; none without
         const int added = link.road.mMergeRightAddedLanesNumber;
@@ -68,7 +53,8 @@ private:
                          : -1;
     }
     double HeadwayDistance(const TVehicle& who) const {
-        return v.types.HeadwayAtSpeed(who.mDriverType, v.mHWFactor, who.mVehSpeed) * who.mVehSpeed;
+        return v.types.HeadwayAtSpeed(who.mDriverType, v.mRoute.mHWFactor, who.mVehSpeed) *
+               who.mVehSpeed;
     }
     double Accelerated(const TVehicle& who) const {
         return who.mVehSpeed + v.types.GetMaxSpeedAccel(who.mVehicleType, who.mVehSpeed);
@@ -93,7 +79,8 @@ private:
             link.DistanceToPathCurveEntry(lane, v.InDirectionToRTI(1), v.mVehLinkDistance);
         flags = flags.Without(kSignals + kDecision) + VF_LANE_CALCED;
         v.mOLC_Requested = false;
-        if (const int side = v.MandatoryLaneDecision(Nearest(toNode))) {
+        if (const int side =
+                v.mRoute.mChangeLaneDistances.MandatoryLaneDecision(lane, Nearest(toNode))) {
             flags += WishTo(side) + sVehFlags{VF_LC_MAND, VF_LC_ANTIC};
             CooperateMandatoryChange(lane + side);
         } else
@@ -163,7 +150,7 @@ private:
         const TDriverTypeInfo& driver = v.types.mDriverTypes[v.mDriverType];
         if (const int side = PositioningLaneDecision(Nearest(toNode))) {
             if (link.mInputLinkLength - Distances(0).first >= v.mVehLinkDistance) return;
-            const TVehicle::LaneCounts counts = CountAhead();
+            const LaneCounts counts = CountAhead();
             if (counts[lane] >= counts[lane + side] - driver.PositioningAdvantage)
                 flags += WishTo(side) + VF_LC_ANTIC;
         } else if (v.mOptionalLaneChangeTimer < 1)
@@ -188,7 +175,7 @@ private:
             (fromEdge && toNode <= reference * reference / (20 * motion.HARD_DECEL)))
             return;
 
-        const TVehicle::LaneCounts counts = CountAhead();
+        const LaneCounts counts = CountAhead();
         const bool keepsRight =
             v.mDriverType <= lastToKeepRight && NeighbourLaneDistExceeded(1, true, toNode);
         if (left && counts[lane - 1] + advantage < counts[lane])
@@ -199,15 +186,13 @@ private:
         v.mOLC_Requested = Wish() != 0;
     }
 
-    TVehicle::LaneCounts CountAhead() const {
-        TVehicle::LaneCounts counts{};
-        v.CountVehiclesByDestLane(counts,
-                                  {.step = 1,
-                                   .leftLane = lane - 1,
-                                   .rightLane = lane + 1,
-                                   .near = v.mVehLinkDistance,
-                                   .far = v.mVehLinkDistance + v.mVehRouteLinksSpeed[1] * 5});
-        return counts;
+    LaneCounts CountAhead() const {
+        return CountVehiclesByDestLane(v,
+                                       {.step = 1,
+                                        .leftLane = lane - 1,
+                                        .rightLane = lane + 1,
+                                        .near = v.mVehLinkDistance,
+                                        .far = v.mVehLinkDistance + v.mRoute.mLinksSpeed[1] * 5});
     }
 
     // ---- making room: its own new speed counts for this tick's test of the gap; the others'
@@ -245,7 +230,7 @@ private:
         } else if (gaps.leader.acceptable)
             v.mNew.mVehSpeed = Accelerated(v);
         else { // they stand side by side: the other goes on if the lane beyond is free
-            const DirectionEnum turn = v.mVehRouteDirections[1];
+            const DirectionEnum turn = v.mRoute.mDirections[1];
             if (turn == LN_LEFT_TURN && target > 0) --target;
             if (turn == LN_RIGHT_TURN && target < link.mLinkLanesNumberAtExit - 2) ++target;
             if (CheckLaneGaps(v, follower.mLaneId, target).leader.acceptable)

@@ -55,7 +55,7 @@ void TVehicle::AddToDownLaneList() {
 // ---- stop bars ----
 
 void TVehicle::CalcDistTimeToStopBar(int step, int lane, double dist) {
-    const TLink& link = *mVehRouteLinks[step];
+    const TLink& link = *mRoute.mLinks[step];
     const auto inLane = [&](int id) {
         return link.DistanceToPathCurveEntry(id, InDirectionToRTI(step), dist);
     };
@@ -77,25 +77,16 @@ void TVehicle::CalcDistTimeToStopBar(int step, int lane, double dist) {
     mTimeToStopBar[step] = kNotEstimated;
 }
 
-int TVehicle::EstimateTimeToStopBar(int step) {
-    if (step == 1)
-        return mTimeToStopBar[1] =
-                   TicksToStopBar(1, Speed{std::max(mVehSpeed, 0.0)}, Distance{mDistToStopBar[1]});
-    const Distance along{mDistToStopBar[step] - mDistToStopBar[step - 1]};
-    return mTimeToStopBar[step] = TimeToStopBar(step - 1) +
-                                  TicksToStopBar(step, Speed{mVehRouteTurnSpeed[step - 1]}, along);
-}
-
 // Along a step's link, with nothing in the way: up to the link's speed if there is room, and down
 // to that of the turn.
-int TVehicle::TicksToStopBar(int step, Speed from, Distance dist) const {
+static int TicksToStopBar(const TVehicle& v, int step, Speed from, Distance dist) {
     const double length = dist.value, start = from.value;
     if (length < 0) return 0;
-    const double cruise = mVehRouteLinksSpeed[step],
-                 turn = std::min(mVehRouteTurnSpeed[step], cruise);
+    const double cruise = v.mRoute.mLinksSpeed[step],
+                 turn = std::min(v.mRoute.mTurnSpeed[step], cruise);
     const double accel =
-        std::max(types.GetMaxSpeedAccel(mVehicleType, mVehSpeed), motion.ACCEL_STEP);
-    const double slowing = Nearest((cruise * cruise - turn * turn) / (20 * motion.NORMAL_DECEL));
+        std::max(v.types.GetMaxSpeedAccel(v.mVehicleType, v.mVehSpeed), v.motion.ACCEL_STEP);
+    const double slowing = Nearest((cruise * cruise - turn * turn) / (20 * v.motion.NORMAL_DECEL));
     const double speedingUp = Nearest((cruise * cruise - start * start) / (20 * accel));
     if (slowing + speedingUp <= length)
         return Nearest((length - slowing - speedingUp) * 10 / cruise) +
@@ -111,12 +102,22 @@ int TVehicle::TicksToStopBar(int step, Speed from, Distance dist) const {
     return Nearest((turn - start) / accel + (length - toTurnSpeed) * 10 / turn);
 }
 
+int TVehicle::EstimateTimeToStopBar(int step) {
+    if (step == 1)
+        return mTimeToStopBar[1] = TicksToStopBar(*this, 1, Speed{std::max(mVehSpeed, 0.0)},
+                                                  Distance{mDistToStopBar[1]});
+    const Distance along{mDistToStopBar[step] - mDistToStopBar[step - 1]};
+    return mTimeToStopBar[step] =
+               TimeToStopBar(step - 1) +
+               TicksToStopBar(*this, step, Speed{mRoute.mTurnSpeed[step - 1]}, along);
+}
+
 // ---- crosswalks ----
 
-int TVehicle::TravelTimeTo(Speed target, Distance dist) const {
-    const double top = target.value, speed = std::max(mVehSpeed, 0.0), tenfold = dist.value * 10;
+static int TravelTimeTo(const TVehicle& v, Speed target, Distance dist) {
+    const double top = target.value, speed = std::max(v.mVehSpeed, 0.0), tenfold = dist.value * 10;
     if (speed >= top) return Nearest(tenfold / top);
-    const double accel = types.GetMaxSpeedAccel(mVehicleType, speed) / 2;
+    const double accel = v.types.GetMaxSpeedAccel(v.mVehicleType, speed) / 2;
     const auto meanSpeedOver = [=](double ticks) {
         const double mean = accel * ticks / 2 + speed;
         return mean > top || mean == 0 ? (2 * top + speed) / 3 : mean;
@@ -144,8 +145,8 @@ CrossingTimes TVehicle::GetPassPedCrossingTimes(Crosswalk crosswalk, Place place
     constexpr int early = 5, late = 10;
     const int step = veh_route_step, margin = motion.PATH_END_MARGIN;
     const Speed speed{place == Place::InNode && step <= 1 ? mOrigTurnSpeed
-                                                          : mVehRouteTurnSpeed[step]};
-    const auto ticksFor = [&](double dist) { return TravelTimeTo(speed, Distance{dist}); };
+                                                          : mRoute.mTurnSpeed[step]};
+    const auto ticksFor = [&](double dist) { return TravelTimeTo(*this, speed, Distance{dist}); };
     CrossingTimes times;
     if (place == Place::InNode && crosswalk == Crosswalk::AtExit) {
         const int pathEnd = mCurNodePath ? -mCurNodePath->mNodePathExitToLaneEntry : 0;
@@ -169,7 +170,7 @@ CrossingTimes TVehicle::GetPassPedCrossingTimes(Crosswalk crosswalk, Place place
     } else {
         const int atStopBar = mTimeToStopBar[step];
         times = {atStopBar,
-                 atStopBar + Nearest((mVehLength + margin) * 10 / mVehRouteTurnSpeed[1]) + late,
+                 atStopBar + Nearest((mVehLength + margin) * 10 / mRoute.mTurnSpeed[1]) + late,
                  HeadedLane()};
     }
     return WidenedForSafety(times);

@@ -34,7 +34,7 @@ double TVehicle::MaxSpeedToTarget(Speed target_speed, Distance dist_to_target) c
 
     double accel = 0;
     if (target >= motion.MOVING_TARGET_SPEED) {
-        const double headway = types.HeadwayAtSpeed(mDriverType, mHWFactor, speed);
+        const double headway = types.HeadwayAtSpeed(mDriverType, mRoute.mHWFactor, speed);
         double spare = dist - speed * headway / 100;
         if (target < speed) spare += (Square(target) - Square(speed)) / (20 * motion.NORMAL_DECEL);
         // of the headway's distance
@@ -70,26 +70,26 @@ double TVehicle::MinStopDist10(double spd) const {
     return Square(spd) / (20 * motion.MAX_DECEL);
 }
 
-double TVehicle::StopWithinSpeed(double dist) const {
-    double speed = mVehSpeed + motion.QUICK_ACCEL;
+static double StopWithinSpeed(const TVehicle& v, double dist) {
+    double speed = v.mVehSpeed + v.motion.QUICK_ACCEL;
     if (dist > 0)
-        speed =
-            std::min(std::sqrt(std::max(0.0, (dist - speed / 10) * 20 * motion.HARD_DECEL)), speed);
-    return std::max(mVehSpeed - motion.MAX_DECEL, speed);
+        speed = std::min(std::sqrt(std::max(0.0, (dist - speed / 10) * 20 * v.motion.HARD_DECEL)),
+                         speed);
+    return std::max(v.mVehSpeed - v.motion.MAX_DECEL, speed);
 }
 
-double TVehicle::DecelEnvelopeSpeed(Distance dist, Speed target) const {
+static double DecelEnvelopeSpeed(const TVehicle& v, Distance dist, Speed target) {
     const double speed =
-        dist.value > 0 ? std::sqrt(20 * motion.NORMAL_DECEL * dist.value + Square(target.value))
+        dist.value > 0 ? std::sqrt(20 * v.motion.NORMAL_DECEL * dist.value + Square(target.value))
                        : target.value;
-    return std::max(mVehSpeed - motion.FIRM_DECEL, speed);
+    return std::max(v.mVehSpeed - v.motion.FIRM_DECEL, speed);
 }
 
 // To where the island's way branches off, also for one who is not in its lane yet: further on there
 // is no way to its stop line.
-double TVehicle::DistanceToIsland(int step, int lane, double dist) const {
-    const LaneChangeTable& table = mRouteChangeLaneDistances;
-    return mVehRouteLinks[step]->DistanceToPathCurveEntry(
+static double DistanceToIsland(const VehicleRoute& route, int step, int lane, double dist) {
+    const LaneChangeTable& table = route.mChangeLaneDistances;
+    return route.mLinks[step]->DistanceToPathCurveEntry(
         std::min(std::max(lane, table.LeftRouteLane(step)), table.RightRouteLane(step)), true,
         dist);
 }
@@ -127,7 +127,7 @@ private:
     int IslandSetback() const { return link.mDownRTIToNodeDist - link.mLinkExitToNode; }
 
     bool KeepLinkSpeedAndLeaders() {
-        const double wanted = v.mVehRouteLinksSpeed[step];
+        const double wanted = v.mRoute.mLinksSpeed[step];
         if (wanted < speed)
             Limit(at.curve && ToPathEnd() > 0
                       ? std::sqrt(Square(wanted) + 20 * motion.NORMAL_DECEL * ToPathEnd())
@@ -154,12 +154,12 @@ private:
     }
 
     bool StopAtStopBar() {
-        toNode = toIsland ? v.DistanceToIsland(step, at.lane, at.dist) - IslandSetback()
+        toNode = toIsland ? DistanceToIsland(v.mRoute, step, at.lane, at.dist) - IslandSetback()
                           : link.DistanceToPathCurveEntry(at.lane, false, at.dist);
-        if (toIsland || toNode >= look || !IsTurn(v.mVehRouteDirections[step]) ||
+        if (toIsland || toNode >= look || !IsTurn(v.mRoute.mDirections[step]) ||
             v.RouteStepIsApproved(step) || v.TimeToStopBar(step) >= motion.MAX_GAP_TIME)
             return true;
-        return Limit(v.RouteStepIsCondApproved(step) ? v.StopWithinSpeed(toNode)
+        return Limit(v.RouteStepIsCondApproved(step) ? StopWithinSpeed(v, toNode)
                                                      : v.MaxSpeedToStop(toNode));
     }
 
@@ -214,10 +214,10 @@ private:
         if (!at.curve || ToPathEnd() < 0) return true;
         const TNodePathCurve& path = *at.curve;
         Limit(GetVehPathSpeed(path, v, step, Distance{at.dist}, Speed{floor}, v.sim));
-        const double turnSpeed = step == 1 ? v.mOrigTurnSpeed : v.mVehRouteTurnSpeed[step - 1];
+        const double turnSpeed = step == 1 ? v.mOrigTurnSpeed : v.mRoute.mTurnSpeed[step - 1];
         const double toCurve =
             path.mSourceLaneEntryToCurveEntry - (path.mSourceLaneEntryToDestLaneEntry + at.dist);
-        if (turnSpeed < speed) Limit(v.DecelEnvelopeSpeed(Distance{toCurve}, Speed{turnSpeed}));
+        if (turnSpeed < speed) Limit(DecelEnvelopeSpeed(v, Distance{toCurve}, Speed{turnSpeed}));
         const double toIslandStop = path.mRTLaneStopFromLaneEntry - at.dist;
         if (path.kind == PathKind::RightTurnArc && !v.RouteStepIsApproved(step - 1) &&
             toIslandStop > 0)
@@ -227,7 +227,7 @@ private:
 
     // Fits into the lane that it wants, and lets in those who want its own.
     bool BeCourteous() {
-        const int wish = step == 1 ? WishedSide(v.mNewVehFlags) : 0;
+        const int wish = step == 1 ? v.mNewVehFlags.WishedSide() : 0;
         if (wish == 0 && (link.mLanesWantingLeft | link.mLanesWantingRight) == 0) return true;
         NeighbourYield yield(v, speed);
         if (wish != 0 && speed >= SlowestForWish())
@@ -251,11 +251,11 @@ private:
     double SlowestForWish() const {
         if (v.mNewVehFlags.Has(VF_LC_MAND)) return floor;
         if (v.mNewVehFlags.Has(VF_LC_ANTIC)) return 2 * motion.CRAWL_SPEED;
-        return v.mVehRouteLinksSpeed[1] * 2 / 3;
+        return v.mRoute.mLinksSpeed[1] * 2 / 3;
     }
 
     bool MakeLaneChangeInTime() {
-        const LaneChangeTable& table = v.mRouteChangeLaneDistances;
+        const LaneChangeTable& table = v.mRoute.mChangeLaneDistances;
         const bool changing = step == 1 && v.mVehLaneOffset > 0;
         if (slowed && speed > motion.CRAWL_SPEED) {
             const int cost = table.LaneChangeCost(step, changing ? v.HeadedLane() : at.lane);
@@ -277,8 +277,8 @@ private:
     }
 
     void LookThroughNode() {
-        const bool passes = step <= kApprovalSteps && (toIsland || v.NewRouteStepIsApproved(step));
-        if (passes && longest + look > toNode && IsTurn(v.mVehRouteDirections[step]) &&
+        const bool passes = step <= kApprovalSteps && (toIsland || v.mNewVehFlags.IsApproved(step));
+        if (passes && longest + look > toNode && IsTurn(v.mRoute.mDirections[step]) &&
             Square(speed) / (20 * motion.NORMAL_DECEL) >= toNode - longest)
             Limit(v.SpeedForRouteStep(step + 1, speed));
     }
@@ -302,6 +302,33 @@ double TVehicle::SpeedForRouteStep(int step, double reachable) {
     return at.link ? RouteStepSpeed(*this, step, at, reachable).Find() : reachable;
 }
 
+// ---- for the statistics ----
+
+static double UnconstrainedSpeed(const TVehicle& v) {
+    double speed =
+        std::min(v.mRoute.mLinksSpeed[1],
+                 v.mMaxVehSpeed + v.types.GetMaxSpeedAccel(v.mVehicleType, v.mMaxVehSpeed));
+    if (v.RouteDirection(1) != LN_THRU)
+        speed = std::min(
+            speed, DecelEnvelopeSpeed(v, Distance{v.Link().mInputLinkLength - v.mVehLinkDistance},
+                                      Speed{v.mRoute.mTurnSpeed[1]}));
+    if (v.CurNodePath() &&
+        v.mVehLinkDistance < std::min(0, -v.CurNodePath()->mNodePathExitToLaneEntry))
+        speed = std::min(speed, v.mOrigTurnSpeed);
+    return speed;
+}
+
+static bool IsInQueue(const TVehicle& v) {
+    if (v.mNew.mVehSpeed >= v.motion.STOP_SPEED) return false;
+    if (v.Link().mInputLinkLength - v.mVehLinkDistance < v.motion.NEAR_STOPBAR_DIST) return true;
+    return std::ranges::any_of(v.mRouteNeighborVehs[1], [&v](const TVehicle* leader) {
+        return leader &&
+               (leader->mVehFlags.Has(VF_LN_QUEUE) ||
+                (leader->mVehSpeed == 0 && !v.OnRTIPathLane())) &&
+               leader->Rear() - v.motion.QUEUE_GAP_DIST <= v.mVehLinkDistance;
+    });
+}
+
 // ---- the tick ----
 
 void TVehicle::Simulate() {
@@ -310,7 +337,7 @@ void TVehicle::Simulate() {
     if (mVehSpeed == 0 && mVehFlags.Has(VF_LC_MAND)) WaitForLane();
     mNew = *this;
     mNewVehFlags = mVehFlags;
-    if (!IsTurn(mVehRouteDirections[1])) mNewVehFlags += VF_APPROVED_1;
+    if (!IsTurn(mRoute.mDirections[1])) mNewVehFlags += VF_APPROVED_1;
     AdvanceLaneChange();
 
     if (mVehSpeed < 0) mVehSpeed = 0;
@@ -320,7 +347,7 @@ void TVehicle::Simulate() {
     if (mVehSpeed < 0.1) mVehSpeed = 0;
     if (!IsOnIsland()) mWait_RT_Stopbar = mHas_Made_RT_Stop = mRTI_Approve_No_Conflict = false;
     // held up after its release, it needs a new one
-    if (!NewRouteStepIsApproved(0)) mRTI_Approve_No_Conflict = false;
+    if (!mNewVehFlags.IsApproved(0)) mRTI_Approve_No_Conflict = false;
     if (!mWait_RT_Stopbar)
         mNew.mVehLinkDistance = mVehLinkDistance + (mVehSpeed + mNew.mVehSpeed) / 20;
 
@@ -330,41 +357,16 @@ void TVehicle::Simulate() {
     else
         mNewVehFlags -= VF_BREAK;
     if (sim.gSimTerrain.bRecording) {
-        mMaxVehSpeed = UnconstrainedSpeed();
-        if (!mVehFlags.Has(VF_LN_QUEUE) && IsInQueue()) mNewVehFlags += VF_LN_QUEUE;
+        mMaxVehSpeed = UnconstrainedSpeed(*this);
+        if (!mVehFlags.Has(VF_LN_QUEUE) && IsInQueue(*this)) mNewVehFlags += VF_LN_QUEUE;
     }
 
-    if (mVehRouteDirections[1] == LN_SINK && mNew.mVehLinkDistance > link.mInputLinkLength / 2)
+    if (mRoute.mDirections[1] == LN_SINK && mNew.mVehLinkDistance > link.mInputLinkLength / 2)
         mNew.mNodeId = 0;
     const double toNode =
-        InDirectionToRTI(1) ? DistanceToIsland(1, mLaneId, mNew.mVehLinkDistance)
+        InDirectionToRTI(1) ? DistanceToIsland(mRoute, 1, mLaneId, mNew.mVehLinkDistance)
                             : link.DistanceToPathCurveEntry(mLaneId, false, mNew.mVehLinkDistance);
     if (toNode < 0) EnterNodePath();
-}
-
-// ---- for the statistics ----
-
-double TVehicle::UnconstrainedSpeed() const {
-    double speed = std::min(mVehRouteLinksSpeed[1],
-                            mMaxVehSpeed + types.GetMaxSpeedAccel(mVehicleType, mMaxVehSpeed));
-    if (RouteDirection(1) != LN_THRU)
-        speed =
-            std::min(speed, DecelEnvelopeSpeed(Distance{Link().mInputLinkLength - mVehLinkDistance},
-                                               Speed{mVehRouteTurnSpeed[1]}));
-    if (mCurNodePath && mVehLinkDistance < std::min(0, -mCurNodePath->mNodePathExitToLaneEntry))
-        speed = std::min(speed, mOrigTurnSpeed);
-    return speed;
-}
-
-bool TVehicle::IsInQueue() const {
-    if (mNew.mVehSpeed >= motion.STOP_SPEED) return false;
-    if (Link().mInputLinkLength - mVehLinkDistance < motion.NEAR_STOPBAR_DIST) return true;
-    return std::ranges::any_of(mRouteNeighborVehs[1], [this](const TVehicle* leader) {
-        return leader &&
-               (leader->mVehFlags.Has(VF_LN_QUEUE) ||
-                (leader->mVehSpeed == 0 && !OnRTIPathLane())) &&
-               leader->Rear() - motion.QUEUE_GAP_DIST <= mVehLinkDistance;
-    });
 }
 
 } // namespace quillon
