@@ -26,9 +26,10 @@ struct THistoryInfo {
     uint8_t histState = 0;      // 4: seeded; 8: with statistics
     uint8_t AlignByte = 0;
     uint16_t settingsSum = 0; // of the run's settings; 0 in files that don't tell
+    // these two in a 3D graphics file only
     struct {
         int32_t left = 0, top = 0, right = 0, bottom = 0;
-    } extents; // these two in a 3D graphics file only
+    } extents;
     uint8_t metric = 0;
     uint8_t reserved[3] = {};
 };

@@ -161,16 +161,10 @@ public:
     // name, its "changed" and its backup alone, and has no side settings. A refused file leaves the
     // network as it was, its name included.
     enum class FileFormat { Current = 1, V91 = 2, V90 = 3, V72 = 4, V62 = 5 };
-    enum class SaveMode {
-        Network,
-        Copy,
-        Recovery
-    }; // the last one disturbs nobody: what goes wrong is only logged
-    enum class LoadResult {
-        Failed,
-        Loaded,
-        Damaged
-    }; // Damaged: what was whole is there, and saving over it must ask
+    // the last one disturbs nobody: what goes wrong is only logged
+    enum class SaveMode { Network, Copy, Recovery };
+    // Damaged: what was whole is there, and saving over it must ask
+    enum class LoadResult { Failed, Loaded, Damaged };
     bool SaveFile(const std::filesystem::path& name, SaveMode mode = SaveMode::Network,
                   FileFormat format = FileFormat::Current);
     LoadResult LoadFile(const std::filesystem::path& name);
@@ -179,8 +173,8 @@ public:
     // NetTrans)
     virtual void BeginTrans(bool /*undo*/) {}
     virtual void EndTrans(EFlags /*how*/) {}
-    virtual void AbandonTrans() {
-    } // closes one level without recalculation, for an exception on its way
+    // closes one level without recalculation, for an exception on its way
+    virtual void AbandonTrans() {}
     // changes when every level was closed by force
     virtual unsigned TransEpoch() const { return 0; }
     virtual void AddToNetworkCurChanges(NetworkChangeEnumsSet) {}
