@@ -162,7 +162,8 @@ void WriteSaved(std::ostream& out, TSNetwork& net, const std::filesystem::path& 
     }
 }
 
-void ReadItsCountsFromAFile(quillon::SimulationRig& run) { // which are those of the network
+// The counts are those of the network, the plan that begins with the recording has other offsets.
+void ReadCountsAndPlansFromFiles(quillon::SimulationRig& run) {
     constexpr int kDay = 45000, kSeven = 7 * 60;
     Editor editor;
     editor.Open(run.File(".pon"));
@@ -173,21 +174,34 @@ void ReadItsCountsFromAFile(quillon::SimulationRig& run) { // which are those of
     data.bVolData = true;
     data.dataFile = run.File(".csv").string();
     data.dataDate = kDay;
+
+    const std::filesystem::path plans = run.folder / "plans.csv";
+    for (const char* plan : {"SEEDING", "RECORDED"}) {
+        editor.net.dataTiming = plan;
+        DataExchange(editor.net, 0, "%any%").WriteTimings(plans);
+        for (int id = 1; id <= editor.net.mMaxNodeId; ++id)
+            if (TSSignal* signal = AsSignal(editor.net.NetNode(id)))
+                signal->SPlan()->IncreaseTimePlanOffset(130 + 70 * (id % 7), false);
+    }
+    data.bTimeData = true;
+    data.dataTimeFile = plans.string();
+    run.scheduler.mScheduledIntervals[0].PlanID = "SEEDING";
+    run.scheduler.mScheduledIntervals[1].PlanID = "RECORDED";
 }
 
-void WriteSimulated(std::ostream& out, const std::filesystem::path& network, bool countsFromFile) {
-    constexpr int kSeeding = 120, kRecorded = 300;
+void WriteSimulated(std::ostream& out, const std::filesystem::path& network, bool fromFiles) {
+    constexpr int kSeeding = 120, kRecorded = 600;
     quillon::SimulationRig run;
     run.OpenCopyOf(network);
     run.Schedule(kSeeding, kRecorded);
-    if (countsFromFile) ReadItsCountsFromAFile(run);
+    if (fromFiles) ReadCountsAndPlansFromFiles(run);
     run.Record();
     for (const quillon::TLink* link : run.scheduler.Links())
         for (int turn = 0; const auto& movement : link->mDirectionsStatInfo) {
             ++turn;
             if (!movement) continue;
             const quillon::TIntvlStatInfo& counted = movement->GetInterval(-1);
-            out << "simulation" << (countsFromFile ? " with counts from a file" : "")
+            out << "simulation" << (fromFiles ? " with counts and plans from files" : "")
                 << "\tmovement " << turn << "\tvehicles " << counted.mExitedVehsNumber << "\tdelay "
                 << counted.mIntvlMaxSpeedDelay << "\tstops " << counted.stops << '\n';
         }
@@ -278,8 +292,7 @@ void WriteNetwork(const std::filesystem::path& folder, const std::filesystem::pa
     }
     WriteEdited(out, network);
     if (!network.stem().string().starts_with("town"))
-        for (const bool countsFromFile : {false, true})
-            WriteSimulated(out, network, countsFromFile);
+        for (const bool fromFiles : {false, true}) WriteSimulated(out, network, fromFiles);
 }
 
 } // namespace
