@@ -217,11 +217,13 @@ TEST_F(Reports, AComparisonTakesTheOpenNetworkAsItStands) {
 TEST_F(Reports, AnAlternativeIsNotBetterForAnIntersectionThatItCannotTell) {
     info.FReportFileNames = {folder / "Plan A.pon", folder / "Plan B.pon"};
     const auto delays = [&] { return Row(Text(rptFile1), "Total Delay (hr)"); };
+    const auto miles = [&] { return Row(Text(rptFile1), "Distance Traveled (mi)"); };
     ASSERT_TRUE(net.SaveFileEx(folder / "Plan A.pon", false));
-    const std::string complete = delays().at(0);
+    const std::string complete = delays().at(0), travelled = miles().at(0);
     net.NetNode(2)->GetLG(2, LN_THRU)->SetData(0, IT_LANE_GROUP_LANES);
     ASSERT_TRUE(net.SaveFileEx(folder / "Plan B.pon", false));
     EXPECT_THAT(delays(), ElementsAre(complete, "Err"));
+    EXPECT_THAT(miles(), ElementsAre(travelled, travelled));
     std::filesystem::copy_file(folder / "Plan B.pon", folder / "Plan A.pon",
                                std::filesystem::copy_options::overwrite_existing);
     EXPECT_THAT(delays(), Not(testing::Contains("Err")));

@@ -48,15 +48,19 @@ TMOEReportInfo TotalOf(const std::vector<ApproachMeasures>& approaches) {
 }
 
 void MoeSum::Add(int node, const TMOEReportInfo& moe) {
-    if (moe.lacksDelay)
-        leftOut.insert(node);
-    else
-        AddMOEReportInfo(moe);
+    if (moe.lacksDelay) leftOut.insert(node);
+    (moe.lacksDelay ? ofLeftOut : *this).AddMOEReportInfo(moe);
 }
 
 void MoeSum::Add(const MoeSum& sum) {
     AddMOEReportInfo(sum);
+    ofLeftOut.AddMOEReportInfo(sum.ofLeftOut);
     leftOut.insert(sum.leftOut.begin(), sum.leftOut.end());
+}
+
+void MoeSum::TakeLeftOut() {
+    AddMOEReportInfo(std::exchange(ofLeftOut, {}));
+    leftOut.clear();
 }
 
 namespace {
@@ -83,12 +87,15 @@ ComparedFile Evaluate(TSNetwork& net, const TReportInfo& selection) {
     return file;
 }
 
-// Delays without an intersection that another file counts would look like a saving.
+// Measures without an intersection that another file counts would look like a saving.
 void KeepComparable(ComparedFiles& files, const std::function<MoeSum&(ComparedFile&)>& sum) {
+    std::vector<MoeSum*> incomplete;
     for (ComparedFile& file : files)
-        for (ComparedFile& other : files)
-            if (!std::ranges::includes(sum(other).leftOut, sum(file).leftOut))
-                sum(file).lacksDelay = true;
+        if (!std::ranges::all_of(files, [&](ComparedFile& other) {
+                return std::ranges::includes(sum(other).leftOut, sum(file).leftOut);
+            }))
+            incomplete.push_back(&sum(file));
+    for (MoeSum* one : incomplete) one->TakeLeftOut();
 }
 
 } // namespace

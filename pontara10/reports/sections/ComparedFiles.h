@@ -33,9 +33,11 @@ struct MoeSum : TMOEReportInfo {
     MoeSum(const TMOEReportInfo& moe) : TMOEReportInfo(moe) {}
     void Add(int node, const TMOEReportInfo& moe);
     void Add(const MoeSum& sum);
+    void TakeLeftOut(); // with all its intersections, and so without a delay
     bool LacksDelay() const { return lacksDelay || (unVolume == 0 && !leftOut.empty()); }
 
-    std::set<int> leftOut; // their nodes
+    std::set<int> leftOut;    // their nodes
+    TMOEReportInfo ofLeftOut; // what else is known of them
 };
 
 struct ComparedFile {
