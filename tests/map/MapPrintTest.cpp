@@ -101,11 +101,13 @@ TEST_F(MapPrint, ThePageNamesWhatTheMapShows) {
         eGridInfo information;
         const char* description;
     };
-    constexpr Case kCases[] = {{ttNone, giNone, ""},
-                               {ttNone, giCycles, "Cycle Lengths"},
-                               {ttPhase, giCycles, "Phases"},
-                               {ttVolumes, giLOS, "Levels of Service"},
-                               {ttVolumes, giNone, "Volumes"}};
+    constexpr Case kCases[] = {
+        {ttNone, giNone, ""},
+        {ttNone, giCycles, "Cycle Lengths"},
+        {ttPhase, giCycles, "Phases"},
+        {ttVolumes, giLOS, "Levels of Service"},
+        {ttVolumes, giNone, "Volumes"},
+        {ttVolumes, giHCM6thLOSNode, "HCM 6th Edition level of service of each intersection"}};
     for (const Case& c : kCases) {
         net.mMapDiagramType = c.diagram;
         net.mMapNodeInfoType = c.information;
