@@ -313,8 +313,9 @@ private:
         end.icu.icuTravelTime = end.node.GetTimeDistEx(link.mApproachId, distance, true) / 10.0;
     }
 
-    // By the legs of DiamondLegs and the movements left, through, right: who moves in each
-    // operation of one end.
+    // By the legs of DiamondLegs and where their traffic turns, left, through or right: who moves
+    // in each operation of one end.
+    enum Turn : uint8_t { Left, Through, Right };
     enum Part : uint8_t { No, Yes, UnlessFree };
     struct Operation {
         double IntersectionICU::*time;
@@ -334,26 +335,29 @@ private:
     void Operations(const End& end, const End& partner) const {
         IntersectionICU& icu = end.icu;
         icu.icuVStoreTh = icu.icuVStoreLt = icu.icuVStoreOff = 0;
+        // A turn is known by the leg that it leads to: a slanting ramp may have two to one side.
         const auto forGroups = [&](int leg, auto action) {
             if (const TSApproach* approach = SApproach(end.node, icu.ICUDiamondD[leg]))
-                for (int m = LN_LEFT_TURN; m <= LN_RIGHT_TURN; ++m)
-                    if (TSLaneGroup* group = approach->GetLG(m)) action(*group, m);
+                for (const Turn turn : {Left, Through, Right})
+                    if (const int to = icu.ICUDiamondD[(leg + 1 + turn) % 4])
+                        if (auto* group = approach->GetLG(approach->FindDirectionToApproach(to)))
+                            action(*group, turn);
         };
         for (int leg = 0; leg <= 3; ++leg)
-            forGroups(leg, [&](TSLaneGroup& group, int m) {
+            forGroups(leg, [&](TSLaneGroup& group, Turn turn) {
                 const double vehicles = net.refCycle * group.ICUVolAdjusted / 3600;
                 group.ICUV90 = vehicles + 1.28 * std::sqrt(vehicles);
-                if (leg == 0 && m == LN_LEFT_TURN) icu.icuVStoreLt = group.ICUV90 / icu.icuStoreLt;
-                if (leg == 0 && m == LN_THRU) icu.icuVStoreTh = group.ICUV90 / icu.icuStoreTh;
-                if (leg == 3 && m == LN_LEFT_TURN)
+                if (leg == 0 && turn == Left) icu.icuVStoreLt = group.ICUV90 / icu.icuStoreLt;
+                if (leg == 0 && turn == Through) icu.icuVStoreTh = group.ICUV90 / icu.icuStoreTh;
+                if (leg == 3 && turn == Left)
                     icu.icuVStoreOff = group.ICUV90 / partner.icu.icuStoreTh;
             });
         for (const Operation& operation : kOperations) {
             icu.*operation.time = 0;
             for (int leg = 0; leg <= 3; ++leg) {
                 double longest = 0;
-                forGroups(leg, [&](const TSLaneGroup& group, int m) {
-                    const Part part = operation.parts[leg][m - LN_LEFT_TURN];
+                forGroups(leg, [&](const TSLaneGroup& group, Turn turn) {
+                    const Part part = operation.parts[leg][turn];
                     if (part == Yes || (part == UnlessFree && !group.IsFree()))
                         longest = std::max(longest, group.ICUProtAdjRef);
                 });

@@ -59,7 +59,7 @@ public:
 
     void AddForDiamond() {
         ForEachLeg([&](const TSApproach& approach) {
-            for (const DirectionEnum movement : kMainMovements)
+            for (int movement = LN_LEFT_TURN_2; movement <= LN_RIGHT_TURN_2; ++movement)
                 if (IsLinked(approach) && IsInUse(approach.GetLaneGroup(movement)))
                     Add(approach.mApproachId, movement);
         });

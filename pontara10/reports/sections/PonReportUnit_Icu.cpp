@@ -170,8 +170,9 @@ bool IsInnerMovement(const Column& c) {
 }
 
 bool HasStorage(const Column& c) {
+    const auto& legs = ICUOf(c.node)->ICUDiamondD;
     return IsInnerMovement(c) ||
-           (c.approachId == ICUOf(c.node)->ICUDiamondD[3] && c.movement == LN_LEFT_TURN);
+           (c.approachId == legs[3] && c.group->mDestinationApproachId == legs[0]);
 }
 
 std::string StorageSpace(Column& c) {

@@ -127,53 +127,58 @@ TEST(Intersection, RightTurnsNeedTheTimeOfWhomTheyMeet) {
 //                on-ramp    off-ramp 300 L
 //
 // Alone each signal needs 76.8 of 120 s for the turns to the on-ramp, the traffic from outside and
-// the off-ramp.
+// the off-ramp, whose traffic turns left twice where the on-ramp leaves at a slant.
 TEST(Intersection, TheSignalsOfADiamondShareTheirCycle) {
-    TCalcNetwork net;
-    SetReferenceValues(net);
-    NetTrans trans(net, false);
-    NetworkBuilder town(net);
-    town.External(1, -2000, 0);
-    town.Signal(5, 0, 0);
-    town.Signal(6, 600, 0);
-    town.External(2, 2600, 0);
-    for (const int x : {0, 600}) {
-        town.External(10 + x, x, 1000);
-        town.External(20 + x, x, -1000);
-    }
-    town.Street("Bridge Road", 30, {1, 5, 6, 2});
-    town.Street("West Ramps", 30, {10, 5, 20});
-    town.Street("East Ramps", 30, {610, 6, 620});
-    town.Connect();
-    for (const auto& [node, outer, inner, ramp] :
-         {std::tuple{5, "EB", "WB", "SB"}, {6, "WB", "EB", "NB"}}) {
-        town.Leg(node, outer, {0, 0}, {1, 500}, {0, 0});
-        town.Leg(node, inner, {1, 200}, {1, 400}, {0, 0});
-        town.Leg(node, ramp, {1, 300}, {0, 0}, {0, 0});
-        town.Timing(node, PRETIMED_CONTROLLER_TYPE, 0,
-                    {{1, 20}, {2, 40}, {4, 30}, {5, 20}, {6, 40}, {8, 30}});
-        net.NetNode(node)->AddToNodeCurrentChanges({dirVol, dirLane, dirPhase});
-    }
-    trans.end();
+    for (const int slant : {0, 400}) {
+        TCalcNetwork net;
+        SetReferenceValues(net);
+        NetTrans trans(net, false);
+        NetworkBuilder town(net);
+        town.External(1, -2000, 0);
+        town.Signal(5, 0, 0);
+        town.Signal(6, 600, 0);
+        town.External(2, 2600, 0);
+        town.External(10, 0, 1000);
+        town.External(20, slant, slant ? -400 : -1000);
+        town.External(610, 600 - slant, slant ? 400 : 1000);
+        town.External(620, 600, -1000);
+        town.Street("Bridge Road", 30, {1, 5, 6, 2});
+        town.Street("West Ramps", 30, {10, 5, 20});
+        town.Street("East Ramps", 30, {610, 6, 620});
+        town.Connect();
+        const DirectionEnum left = slant ? LN_LEFT_TURN_2 : LN_LEFT_TURN;
+        for (const auto& [node, outer, inner, ramp] :
+             {std::tuple{5, "EB", "WB", "SB"}, {6, "WB", "EB", "NB"}}) {
+            town.Leg(node, outer, {0, 0}, {1, 500}, {0, 0});
+            town.Leg(node, inner, {1, 200}, {1, 400}, {0, 0});
+            TCLaneGroup& offRamp = *town.Approach(node, ramp).GetLaneGroup(left);
+            offRamp.mLaneGroupLanesNumber = 1;
+            offRamp.mLaneGroupVolume = offRamp.mPHFAdjustedVol = 300;
+            town.Timing(node, PRETIMED_CONTROLLER_TYPE, 0,
+                        {{1, 20}, {2, 40}, {4, 30}, {5, 20}, {6, 40}, {8, 30}});
+            net.NetNode(node)->AddToNodeCurrentChanges({dirVol, dirLane, dirPhase});
+        }
+        trans.end();
 
-    TSSignal &west = *AsSignal(net.NetNode(5)), &east = *AsSignal(net.NetNode(6));
-    CalcIntersectionICU(west);
-    EXPECT_EQ(west.ICUDiamondI, 6);
-    EXPECT_EQ(east.ICUDiamondI, 5);
-    const double outer = 120 * 500 / 1900.0 + 4, toRamp = 120 * 200 / 1805.0 + 4,
-                 offRamp = 120 * 300 / 1805.0 + 4, travel = 13.6;
-    EXPECT_NEAR(east.ICUDLagging, outer + toRamp + offRamp, 0.001);
-    EXPECT_NEAR(east.ICUDLeading, 2 * (2 * travel + outer - travel), 0.001);
-    EXPECT_NEAR(west.icuVStoreOff, (10 + 1.28 * std::sqrt(10)) / (520 / 25.0), 0.001);
-    EXPECT_NEAR(west.ICUTotal, (outer + toRamp + offRamp) / 120, 0.0001);
-    EXPECT_EQ(east.ICUTotal, west.ICUTotal);
+        TSSignal &west = *AsSignal(net.NetNode(5)), &east = *AsSignal(net.NetNode(6));
+        CalcIntersectionICU(west);
+        EXPECT_EQ(west.ICUDiamondI, 6);
+        EXPECT_EQ(east.ICUDiamondI, 5);
+        const double outer = 120 * 500 / 1900.0 + 4, toRamp = 120 * 200 / 1805.0 + 4,
+                     offRamp = 120 * 300 / 1805.0 + 4, travel = 13.6;
+        EXPECT_NEAR(east.ICUDLagging, outer + toRamp + offRamp, 0.001);
+        EXPECT_NEAR(east.ICUDLeading, 2 * (2 * travel + outer - travel), 0.001);
+        EXPECT_NEAR(west.icuVStoreOff, (10 + 1.28 * std::sqrt(10)) / (520 / 25.0), 0.001);
+        EXPECT_NEAR(west.ICUTotal, (outer + toRamp + offRamp) / 120, 0.0001);
+        EXPECT_EQ(east.ICUTotal, west.ICUTotal);
 
-    {
-        const NodeEdit edit(west, {dirVol, dirLane});
-        town.Leg(5, "SB", {0, 300}, {0, 0}, {0, 0});
+        {
+            const NodeEdit edit(west, {dirVol, dirLane});
+            town.Approach(5, "SB").GetLaneGroup(left)->mLaneGroupLanesNumber = 0;
+        }
+        CalcIntersectionICU(west);
+        EXPECT_EQ(west.ICUDIso, 9999); // no time helps traffic without a lane
     }
-    CalcIntersectionICU(west);
-    EXPECT_EQ(west.ICUDIso, 9999); // no time helps traffic without a lane
 }
 
 TEST(Intersection, FreeRightTurnsStayFreeWhenTheMainStreetTurns) {
