@@ -198,6 +198,10 @@ std::string DataExchange::ReadTimings(const Path& path) {
 std::string DataExchange::WriteTimings(const Path& path) {
     if (net.dataTiming.empty())
         return Refuse("Write Timing", "Must specify timing plan, try again.");
+    const auto column = static_cast<std::size_t>(MasterFields[faPlanID].length);
+    if (net.dataTiming.str().size() > column && !SameText(path.extension().string(), ".csv"))
+        return Refuse("Write Timing", "Only a .csv file holds a timing plan name of more than 10 "
+                                      "characters, try again.");
     TTimingFile file(net);
     file.SetFilter(
         {.curI = scope.curI, .curZone = scope.curZone, .planID = UpperCase(net.dataTiming.str())});

@@ -552,6 +552,12 @@ TEST_F(Exchange, LanesPhasingsAndTimingsComeBack) {
     EXPECT_EQ(net.NetNode(5)->Plan()->GetTimePlanOffset(), 120);
     EXPECT_EQ(all.WriteTimings(folder / "missing/folder/timing.csv"),
               "Write Timings, No Intersections Written.");
+
+    net.dataTiming = "SATURDAY NOON";
+    EXPECT_EQ(all.WriteTimings(folder / "timing.dat"), "")
+        << "its column holds SATURDAY NIGHT, too";
+    EXPECT_EQ(all.WriteTimings(folder / "timing.csv"),
+              "Write Timings, 1 Intersections' Timings Written.");
 }
 
 TEST_F(Exchange, PhasingsBringTheirGreensWhateverTheOffsetRefersTo) {
