@@ -175,6 +175,11 @@ void TTimingFile::VProcessReadRecord(int node, const std::string& /*planId*/) {
     }
     TakeValue([&] { ReadReference(input, *plan); });
     plan->SetTimePlan(input);
+    if (plan->RefPos == ref170 && input.endingPhase == 0 && ReferencesEndApart(*plan) &&
+        input.clearance != plan->GetReferenceClearance())
+        LogData("Check the offset of Int #" + std::to_string(node) +
+                ": the clearances of its reference phases have changed since this plan was "
+                "written, and the file doesn't say which of them it counts to.");
     ++recsDone;
 }
 

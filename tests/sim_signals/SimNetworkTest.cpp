@@ -218,6 +218,26 @@ TEST_F(SimNetwork, EachIntervalTakesItsCountsAndItsPlanFromTheFiles) {
     EXPECT_THAT(log, IsEmpty());
 }
 
+TEST_F(SimNetwork, AnOffsetThatAnOlderFileLeavesOpenIsNamed) {
+    BuildSignal(PRETIMED_CONTROLLER_TYPE, [](NetworkBuilder&, TCTimePlan& plan) {
+        for (const int id : {2, 6}) {
+            plan.GetCPhaseObject(id)->mIsPedestrianPhase = true;
+            plan.GetCPhaseObject(id)->mFlashDontWalkTime = 110;
+        }
+    });
+    scheduler.dataTimeFile = "timing.csv";
+    for (const auto& [clearance, isNamed] :
+         {std::pair{"16,", false}, {"21,6", false}, {"21,", true}}) {
+        PutFile(folder / "timing.csv", std::string("PLANID,INTID,S1,S2,S3,S4,S5,S6,S7,S8,CL,OFF,LD,"
+                                                   "REF,CLR,REFPH\nAM,300,14,36,12,38,14,36,12,38,"
+                                                   "100,10,1367,26-,") +
+                                           clearance + "\n");
+        log.clear();
+        scheduler.DataAccess().TimeRead({.PlanID = "AM"}, scheduler);
+        EXPECT_THAT(log, testing::SizeIs(isNamed)) << clearance;
+    }
+}
+
 TEST_F(SimNetwork, TheCheckNamesEachCodingError) {
     BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE);
     const struct {
