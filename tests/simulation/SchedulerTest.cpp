@@ -255,6 +255,30 @@ TEST_F(Scheduler, ReportsGetNewRunsAfterEachChangeOfWhatTheyWereMadeWith) {
     EXPECT_TRUE(runIsValid());
 }
 
+TEST_F(Scheduler, NewRunsReplaceThoseOfBeforeACalibrationUnaskedAndLeaveTheir3dRecordings) {
+    BuildCrossing();
+    Schedule(20, 40);
+    scheduler.mToRecord3d = true;
+    scheduler.RecordMultiple(2, 1);
+    Finish();
+    scheduler.mToRecord3d = false;
+    const std::string recorded3d = FileContent(File("-2.s3d"));
+    oldRuns = OldRuns::Keep;
+    const std::function<void()> ways[] = {[&] { scheduler.RecordMultiple(2, 1); },
+                                          [&] { scheduler.RecordForReports(); }};
+    for (const auto& record : ways) {
+        scheduler.mHistoryManager.OpenHistoryFile(SIM_READ_FILE, File("-2.hst"));
+        ++scheduler.gVehicleTypes->mDriverTypes[4].headway50;
+        scheduler.gVehicleTypes->SaveDriverVehicles();
+        scheduler.DirtySeedAndRun(false);
+        record();
+        Finish();
+        for (const int run : {0, 1, 2})
+            EXPECT_TRUE(scheduler.mHistoryManager.HoldsWholeRun(run)) << run;
+        EXPECT_TRUE(FileContent(File("-2.s3d")) == recorded3d);
+    }
+}
+
 TEST_F(Scheduler, WhoCancelsTheQuestionForOldRunsKeepsWhatWasRecorded) {
     RecordCrossing();
     const std::string recorded = FileContent(File(".hst"));

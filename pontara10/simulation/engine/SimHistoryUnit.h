@@ -63,7 +63,8 @@ public:
     bool HoldsWholeRun(int run) const; // of the network as it is now
     // When the user agrees. False for one who would rather record none.
     bool DeleteMultiRunFiles();
-    void DeleteRuns(const std::vector<int>& runs) const;
+    // Makes room for a run that is recorded now anyway, so that nobody is asked about its old file.
+    void DeleteOutdatedRun(int run) const;
 
     // Without a name the network's. A file that is missing is made; one that doesn't fit the
     // network is made anew when the user agrees, else this throws. `run` is where the file's

@@ -105,17 +105,18 @@ bool THistoryManager::DeleteMultiRunFiles() {
     for (const int run : runs) names.push_back(MakeHistoryFileName(network, run).filename());
     using OldRuns = ISimWindow::OldRuns;
     const OldRuns wanted = names.empty() ? OldRuns::Keep : sim.window.AskToDeleteRuns(names);
-    if (wanted == OldRuns::Delete) DeleteRuns(runs);
+    if (wanted == OldRuns::Delete)
+        for (const int run : runs) {
+            const THistoryManager& graphics = sim.gScheduler.m3DHistoryManager;
+            Delete(PlaceOf(MakeHistoryFileName(network, run)));
+            Delete(PlaceOf(graphics.MakeHistoryFileName(network, run)));
+        }
     return wanted != OldRuns::RecordNothing;
 }
 
-void THistoryManager::DeleteRuns(const std::vector<int>& runs) const {
-    const fs::path& network = sim.net.NetworkFileName;
-    const THistoryManager& graphics = sim.gScheduler.m3DHistoryManager;
-    for (const int run : runs) {
-        Delete(PlaceOf(MakeHistoryFileName(network, run)));
-        Delete(PlaceOf(graphics.MakeHistoryFileName(network, run)));
-    }
+void THistoryManager::DeleteOutdatedRun(int run) const {
+    const fs::path file = PlaceOf(MakeHistoryFileName(sim.net.NetworkFileName, run));
+    if (!HoldsWholeRun(run) && !IsBeingWritten(file)) Delete(file);
 }
 
 int THistoryManager::CIAdjust() const {

@@ -321,6 +321,7 @@ bool TScheduler::StartNextRun() {
     }
     EndSeveralRuns();
     window.FillRunCombo();
+    mHistoryManager.DeleteOutdatedRun(0);
     mHistoryManager.OpenHistoryFile(SIM_READ_FILE);
     if (DataAvailable()) return false;
     StartRecordMode();

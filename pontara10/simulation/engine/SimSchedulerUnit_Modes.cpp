@@ -416,7 +416,6 @@ void TScheduler::RecordForReports() {
     });
     if (runs.empty()) return StartRecordMode();
     StopScheduler();
-    mHistoryManager.DeleteRuns(runs);
     RecordRuns(runs);
 }
 
@@ -426,6 +425,7 @@ void TScheduler::RecordRuns(std::span<const int> runs) {
     // Whatever there is to ask about their files is asked now.
     for (const int run : runs | std::views::reverse) {
         mCurRunIndex = run;
+        mHistoryManager.DeleteOutdatedRun(run);
         OpenRun();
         mRunsToRecord.insert(run);
     }
