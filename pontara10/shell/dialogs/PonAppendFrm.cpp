@@ -30,6 +30,7 @@ TfrmAppend::TfrmAppend(QWidget* owner, TCalcNetwork& network, TdmOpt& results, i
       moeFile(new QLineEdit), timingFile(new QLineEdit), plan(new QLineEdit("Timing")),
       mNet(network), dmOpt(results) {
     FillScope(node, zone);
+    plan->setMaxLength(16); // as where it is read
     summaryKind = SummaryKindList(dmOpt, *moeFile);
     ShowFile(*timingFile, dmOpt.GetFilename({}, "Timing"));
     auto* page = new QVBoxLayout(this);
