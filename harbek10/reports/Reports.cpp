@@ -249,7 +249,14 @@ void TfrmReports::AddSummary(TripReport& report, const Scope& scope,
                   dmData.DoGetPhaseName(scope.phs));
     ReportSource& landUses = content.sources["frxCustDataSet"] =
         SourceOf(dmData.DoCustReportQry(scope, columns));
+    ReportSource& withoutRate = content.sources["WithoutRate"] = {{"Time", "LandUses"}, {}};
     for (int column = 1; const TimeSlot& time : columns) {
+        QStringList uncounted;
+        for (const QStringList& landUse : landUses.rows)
+            if (landUse[landUses.columns.indexOf("Enter" + Number(column))].isEmpty())
+                uncounted << landUse[landUses.columns.indexOf("LandUseName")];
+        if (!uncounted.isEmpty())
+            withoutRate.rows.push_back({Shown(dmData.NameOf(time)), uncounted.join(", ")});
         content.variables[columns.size() == 1 ? "Title" : "Head" + Number(column)] =
             Shown(dmData.NameOf(time));
         Rewrite(landUses, "Cust" + Number(column),

@@ -102,10 +102,13 @@ private:
     QString Rows() const {
         const QString band = "master frxCustDataSet\nrow | [Code] | [LandUseName]";
         const QString trips = ForEachTime(" | [Cust#] | [Enter#] | [Exit#] | [Total#]");
-        if (columns == 1) return band + " | [UnitSize] | [UnitName]" + trips;
+        const QString uncounted = "master WithoutRate\nrow left ink=#c00000 | [Time]: no trips are "
+                                  "counted for want of a rate: [LandUses]\n";
+        if (columns == 1) return band + " | [UnitSize] | [UnitName]" + trips + uncounted;
         return band + trips +
                QString("row size=8 ink=#505050 | | {span=%1} [UnitSize] [UnitName]\ngap 3\n")
-                   .arg(1 + 4 * columns);
+                   .arg(1 + 4 * columns) +
+               uncounted;
     }
 
     QString Totals() const {

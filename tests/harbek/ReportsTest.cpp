@@ -30,6 +30,8 @@ TEST_F(TripReports, SummariesCarryTheTripsOfEachTime) {
     ExpectLines(reports.DoCustReport(throughShops, {{kSaturday, kPeakGenerator}, kEvening}).pages,
                 1, // 5.3 x 64.25 = 340.5
                 {"(Through) Shops", "710|Harbor House|0|✓|35|147|182",
+                 "Saturday Peak Hour of Generator: no trips are counted for want of a rate: Harbor "
+                 "House\n",
                  "Unadjusted Volume|177|164|341|251|390|641"});
     EXPECT_EQ(reports.DoMultiTime(MixedUse()).pages.PageCount(), 4);
 }
