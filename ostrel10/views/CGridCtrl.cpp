@@ -140,8 +140,8 @@ static bool SaysNoCount(const QString& field) {
 void CGridCtrl::OnEditPaste() {
     EndEdit();
     if (!CanPaste() || !InOneStep) return;
-    QStringList lines =
-        QApplication::clipboard()->text().remove('\r').split('\n'); // an empty line keeps its row
+    // an empty line keeps its row
+    QStringList lines = QApplication::clipboard()->text().remove('\r').split('\n');
     if (lines.back().isEmpty()) lines.removeLast();
     const TGridRect block = GetSelection();
     const std::vector<int> rows = ShownRows(block.Top, RowCount() - 1);
@@ -261,8 +261,8 @@ bool CGridCtrl::eventFilter(QObject* watched, QEvent* event) {
         if (event->type() == QEvent::FocusOut) EndEdit();
         if (event->type() == QEvent::KeyPress) used = EditorKey(*static_cast<QKeyEvent*>(event));
         if (event->type() != QEvent::ShortcutOverride) return;
-        const auto* pressed =
-            static_cast<QKeyEvent*>(event); // a command that reads the study finds what was typed
+        // a command that reads the study finds what was typed
+        const auto* pressed = static_cast<QKeyEvent*>(event);
         if (pressed->matches(QKeySequence::Save) || pressed->matches(QKeySequence::Print))
             EndEdit();
     });

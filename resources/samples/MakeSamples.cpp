@@ -138,8 +138,8 @@ private:
             };
             TCLaneGroup *left = open(LN_LEFT_TURN), *through = open(LN_THRU),
                         *right = open(LN_RIGHT_TURN);
-            const bool circle =
-                leg.Node().GetControlType() == CIRCLE_CONTROLLER_TYPE; // its entries have no bays
+            // its entries have no bays
+            const bool circle = leg.Node().GetControlType() == CIRCLE_CONTROLLER_TYPE;
             const bool ownLeft = left && ((street.leftBays && !circle) || !through);
             if (through) through->mLaneGroupLanesNumber = static_cast<int16_t>(street.lanes);
             const auto lay = [](TCLaneGroup* group, bool ownLane) {

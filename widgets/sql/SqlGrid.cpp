@@ -438,8 +438,8 @@ void SqlGrid::PostEdit() {
 }
 
 void SqlGrid::Paste() {
-    const bool isText =
-        !QApplication::clipboard()->text().isEmpty(); // a picture would empty the cell
+    // a picture would empty the cell
+    const bool isText = !QApplication::clipboard()->text().isEmpty();
     if (!isText || !table->Editable(currentIndex())) return;
     edit(currentIndex());
     auto* box = qobject_cast<QLineEdit*>(indexWidget(currentIndex()));

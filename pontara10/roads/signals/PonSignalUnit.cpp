@@ -86,8 +86,8 @@ void TSignalized::SetNodeTime(int32_t time) {
 }
 
 void TSignalized::UpdateNodeTrafficSignals(bool advance) {
-    IndexedArray<SIM_DirectionEnumSet, 1, 9>
-        seen{}; // the first head that serves a movement speaks for it
+    // the first head that serves a movement speaks for it
+    IndexedArray<SIM_DirectionEnumSet, 1, 9> seen{};
     ForEachArm([&](int approach, const SIM_SignalsBoxesArm& arm) {
         for (const auto& head : arm.mSignalsBoxes) {
             if (!head) continue;
@@ -110,8 +110,8 @@ bool TSignalized::LinkPedestrianWalkSignal(int approach) const {
     if (const VirtualControllerHeads* outside = VirtualHeads();
         outside && !outside->GoesByPhases()) {
         uint8_t shown = 0;
-        return outside->GetCrosswalkChannelValue(approach, shown) &&
-               (shown & 4) != 0; // green, as on a head
+        // green, as on a head
+        return outside->GetCrosswalkChannelValue(approach, shown) && (shown & 4) != 0;
     }
     const TLink* link = GetLink(approach);
     return link && mSignalController &&

@@ -67,15 +67,15 @@ private:
 
 public:
     int32_t mPedestrianWalkDuration = 150; // at least 1
-    IndexedArray<ByDirection<int32_t>, SIM_FIRST_PED, SIM_READY_PED>
-        mPedestrianRemainLife{};                                    // 0 for nobody
+    // 0 for nobody
+    IndexedArray<ByDirection<int32_t>, SIM_FIRST_PED, SIM_READY_PED> mPedestrianRemainLife{};
     ByDirection<bool> mPedestrianIsReady{}, mPedestrianIsWaiting{}; // at the curb; for the signal
-    IndexedArray<ByDirection<int32_t>, 0, 1>
-        mLinkPedestrianIndex; // ids in the 3D graphics file, -1 for none
-    PedTime mPedEnterLaneTime{},
-        mPedExitLaneTime{}; // from the start of a walk; of the link's own lanes
-    PedTime mPedEnterReverceLaneTime{},
-        mPedExitReverceLaneTime{}; // and of those of the other direction
+    // ids in the 3D graphics file, -1 for none
+    IndexedArray<ByDirection<int32_t>, 0, 1> mLinkPedestrianIndex;
+    // from the start of a walk; of the link's own lanes
+    PedTime mPedEnterLaneTime{}, mPedExitLaneTime{};
+    // and of those of the other direction
+    PedTime mPedEnterReverceLaneTime{}, mPedExitReverceLaneTime{};
 
 private:
     double PathStation(double twentieths) const;

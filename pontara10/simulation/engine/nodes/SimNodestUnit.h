@@ -49,8 +49,8 @@ public:
     void ClearNodeLinksVehLists();
     void ClearPeds();
 
-    void NodePaintDynamic(SIM_Scene& img, int interplt, bool prn,
-                          int z) const; // pedestrians, at the node's own height
+    // pedestrians, at the node's own height
+    void NodePaintDynamic(SIM_Scene& img, int interplt, bool prn, int z) const;
     virtual bool PtOnSomething(const PointInfo&, eObType& /*obType*/, int& /*id*/) const {
         return false;
     }
@@ -88,7 +88,7 @@ public:
     void IncrementNodeTime() override;
 };
 
-std::unique_ptr<TNode> MakeNodeTraffic(SimContext& context,
-                                       ::TNode& road); // of the drawn node's kind
+// of the drawn node's kind
+std::unique_ptr<TNode> MakeNodeTraffic(SimContext& context, ::TNode& road);
 
 } // namespace quillon

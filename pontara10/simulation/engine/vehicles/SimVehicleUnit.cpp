@@ -122,8 +122,8 @@ static bool TryEntryLane(TVehicle& v, int lane, int headwayBonus) {
 }
 
 bool TVehicle::TryToEnter(bool traffic) {
-    constexpr int patience =
-        40; // ticks, after which any lane will do from which the route can still be followed
+    // ticks, after which any lane will do from which the route can still be followed
+    constexpr int patience = 40;
     mNew = *this;
     mNewVehFlags = mVehFlags;
     const int now = sim.gSimTerrain.NetworkTime();

@@ -12,8 +12,8 @@ namespace quillon {
 constexpr int kWatchedSteps = 4;          // links ahead on which it knows its leaders
 constexpr double kFarthest = 134217727.0; // along a link
 
-constexpr int kSameLaneNeighbour = 1, kRightNeighbour = 2,
-              kLeftNeighbour = 3; // in a SIM_NeighborVehArray
+// in a SIM_NeighborVehArray
+constexpr int kSameLaneNeighbour = 1, kRightNeighbour = 2, kLeftNeighbour = 3;
 
 // Round for the estimates of every tick, where a result beyond all reason is only "very far" or
 // "very late".
@@ -67,8 +67,8 @@ struct VehicleState {
 // approval, for which vehicles line up in UpdateGapTimes.
 class alignas(64) TVehicle : public VehicleState {
 public:
-    TVehicle(SimContext& context,
-             int id); // a blank one: `create` starts it, or playback fills it from records
+    // a blank one: `create` starts it, or playback fills it from records
+    TVehicle(SimContext& context, int id);
     TVehicle(const TVehicle&) = delete;
     TVehicle& operator=(const TVehicle&) = delete;
 
@@ -181,8 +181,8 @@ public:
     bool SetVehAsNeighbor(SIM_NeighborVehArray& neighbor_vehs, const Subject& subject);
 
     // ---- History ----
-    void
-    SaveCurVehPositionToPrevious(); // at the start of a slice, when those who have left are freed
+    // at the start of a slice, when those who have left are freed
+    void SaveCurVehPositionToPrevious();
     void WriteVehHistoryRecord(TTrafHistoryManager& hist) const;
     // Takes a link or a position record. False for one that doesn't fit the network; the vehicle is
     // then of no use.
@@ -222,8 +222,8 @@ public:
     int32_t mOptionalLaneChangeTimer = 0; // ticks until it may change lanes to pass
     double mMaxVehSpeed = 0;              // had nothing held it up; only while recording
     bool mStopped = false, mOLC_Requested = false;
-    bool mWait_RT_Stopbar = false, mHas_Made_RT_Stop = false,
-         mRTI_Approve_No_Conflict = false; // at an island's stop line
+    // at an island's stop line
+    bool mWait_RT_Stopbar = false, mHas_Made_RT_Stop = false, mRTI_Approve_No_Conflict = false;
 
 private:
     const TNodePathCurve* mCurNodePath = nullptr;
@@ -239,8 +239,8 @@ public:
     static constexpr int32_t kNotEstimated = 1'000'000'000;
     IndexedArray<int32_t, 1, kWatchedSteps> mTimeToStopBar{};
     IndexedArray<double, 1, kWatchedSteps> mDistToStopBar{};
-    IndexedArray<SIM_NeighborVehArray, 1, kWatchedSteps>
-        mRouteNeighborVehs{}; // its leaders in this tick
+    // its leaders in this tick
+    IndexedArray<SIM_NeighborVehArray, 1, kWatchedSteps> mRouteNeighborVehs{};
     VehicleRoute mRoute;
     double mOrigTurnSpeed = 1; // of the node path that it is on
     double mDistToZero = 0;    // from the start of that path to the lane's entry
