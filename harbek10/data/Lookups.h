@@ -42,7 +42,7 @@ public:
     NamedList DoCreateProjectLandUseList() { return List("SELECT LandUseID, LandUseName FROM HarbekData_LandUse ORDER BY PhaseID, LandUseID"); }
     Rows DoGetLandUseInformation(Id id) {
         return Query("SELECT DISTINCT Code, CategoryName, CategoryID, TitleName, LandUseName, TitleID, UnitName, UnitID, UnitSize, "
-                     "SizePrecision FROM vw_ProjectRate WHERE LandUseID = ?", id);
+                     "SizePrecision, AlternativeName, PhaseName FROM vw_ProjectRate WHERE LandUseID = ?", id);
     }
 
     // ---- versions of the rates ----

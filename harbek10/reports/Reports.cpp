@@ -116,6 +116,7 @@ TripReport TfrmReports::DoLUDetailReport(const NamedList& landUses) {
         content.variables["LandUse"] =
             "For " + field("UnitSize") + " " + field("UnitName") + " of " + Shown(name);
         content.variables["Title3"] = "( " + field("Code") + " ) " + field("TitleName");
+        content.variables["Scope"] = field("AlternativeName") + " / " + field("PhaseName");
         ReportSource& rates = content.sources["frxDetLUDataSet"] =
             SourceOf(dmData.DoLUDetailReportQry1(id));
         Rewrite(rates, "UseEquation",
@@ -183,6 +184,7 @@ TripReport TfrmReports::DoICReport() {
 TripReport TfrmReports::DoProxOccReport(Id alternative) {
     TripReport report{"Internal Capture Proximity & Vehicle Occupancy Report"};
     ReportData content = Variables();
+    content.variables["Scope"] = Shown(dmData.DoGetAlternativeName(alternative));
     content.sources["frxDBDataset1"] = SourceOf(dmData.qryOcc(alternative));
     content.sources["frxDBDataset2"] = SourceOf(dmData.qryProx(alternative));
     report.pages.Prepare(frxProxOccReport(), content);

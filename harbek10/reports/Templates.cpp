@@ -134,7 +134,8 @@ private:
 
 ReportLayout frxDetLU() {
     return ReportLayout::Parse(
-        kLandscape + Title("Detailed Land Use Data", {"[LandUse]", "[Title3]"}) + kProjectLines +
+        kLandscape + Title("Detailed Land Use Data", {"[LandUse]", "[Title3]", "[Scope]"}) +
+        kProjectLines +
         R"(
         columnheader
           style size=8
@@ -207,9 +208,9 @@ ReportLayout frxDrive1() {
 }
 
 ReportLayout frxProxOccReport() {
-    return ReportLayout::Parse(kPortrait +
-                               Title("Internal Capture Proximity & Vehicle Occupancy Report") +
-                               kProjectLines + R"(
+    return ReportLayout::Parse(
+        kPortrait + Title("Internal Capture Proximity & Vehicle Occupancy Report", {"[Scope]"}) +
+        kProjectLines + R"(
         header
           gap 12
           row bold center size=10 | Proximity

@@ -41,7 +41,7 @@ TEST_F(TripReports, TheStandardReportsSayWhatTheProjectHolds) {
     EXPECT_EQ(detail.PageCount(), 5);
     ExpectLines(detail, 2,
                 {"For 64.25 1000 Sq. Ft. Leasable Area of Market Hall", "( 820 ) Shopping Center",
-                 "|459|142|4.4|", "True|Ln(T) = 0.71 Ln(X) + 2.95",
+                 "Mixed Use / Shops\n", "|459|142|4.4|", "True|Ln(T) = 0.71 Ln(X) + 2.95",
                  "Source : Example - Custom     Adjustment Factor : 1"});
     ExpectLines(reports.DoNoteReport().pages, 1,
                 {"Phase :|Shops|Land Use :|Market Hall\nThe evening trips"});
@@ -51,7 +51,7 @@ TEST_F(TripReports, TheStandardReportsSayWhatTheProjectHolds) {
                 {"Source : Custom - PM Peak", "Office|0.00|0.00|0.00|0.03|0.00|0.17",
                  "Office|0.00|0.00|0.00|0.33|0.00|0.27"});
     ExpectLines(reports.DoProxOccReport(MixedUse().alt).pages, 1,
-                {"Residential to Retail|1800|0.44\n", "Hotel Connected Trips|1\n"});
+                {"Mixed Use\n", "Residential to Retail|1800|0.44\n", "Hotel Connected Trips|1\n"});
     ExpectLines(
         reports.DoDrive1Report({ResultLevel::Alternative, MixedUse().alt, Phase("Homes")}).pages, 1,
         {"Driveway Report : Mixed Use\n", "PM Peak Hour of Adjacent Street Traffic|63|55|139|183"});
