@@ -159,6 +159,25 @@ TEST_F(SimReports, MeasuresAreWorkedOutInEitherUnit) {
         EXPECT_THAT(report, HasSubstr(std::string("\n") + row));
 }
 
+TEST_F(SimReports, TheSummarySaysWhichCountsAndTimingsWereMissing) {
+    BuildStreet();
+    scheduler.bVolData = scheduler.bTimeData = true;
+    scheduler.dataFile = "moved.csv";
+    scheduler.dataTimeFile = "net.csv";
+    scheduler.defPlanID = "AM";
+    std::string plans = "PLANID,INTID,S2,S4,S6,S8,CL,OFF,REF\n";
+    const std::pair<const char*, testing::Matcher<std::string>> cases[] = {
+        {"3", HasSubstr("\nRead Timings for time = 7:00 am, Only 1 of 2 Intersections Read.")},
+        {"4", Not(HasSubstr("Read Timings"))}};
+    for (const auto& [node, timings] : cases) {
+        PutFile(File(".csv"), plans += std::string("AM,") + node + ",32,28,32,28,60,0,26\n");
+        Record();
+        const std::string report = Report({rptOverall});
+        EXPECT_THAT(report, timings);
+        EXPECT_THAT(report, HasSubstr("\nRead Volumes for time = 7:00 am, No Intersections Read."));
+    }
+}
+
 TEST_F(SimReports, AZoneCountsWhoCrossesItsBorder) {
     BuildStreet();
     for (const int node : {3, 4}) net.NetNode(node)->mNodeZone = "Centre";

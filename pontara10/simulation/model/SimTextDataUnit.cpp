@@ -28,7 +28,7 @@ void TDataAcc::TimeRead(const TInterval& interval, const SimDataSettings& settin
     const int all = static_cast<int>(plans.size());
     const int read =
         static_cast<int>(std::ranges::count_if(plans, &TQuillonSTimePlan::mNextTimePlanIsSet));
-    Report("Read Timings", interval, read, all,
+    Report(kReadTimings, interval, read, all,
            "Read Timings, " + std::to_string(read) + " of " + std::to_string(all) +
                " Intersections Read. " + std::to_string(file.recsDone) + " Records.");
 }
@@ -48,7 +48,7 @@ void TDataAcc::VolRead(const TInterval& interval, const SimDataSettings& setting
         for (auto& [node, counts] : file.IntCounts)
             counts.SetIntData(*net.NetNode(node), {vmAllTimes}, messages);
         messages.Abort();
-        Report("Read Volumes", interval, static_cast<int>(file.IntCounts.size()),
+        Report(kReadVolumes, interval, static_cast<int>(file.IntCounts.size()),
                net.CountIntersections(),
                "Read Volumes, All Intersections Read. " + std::to_string(records) + " Records.");
     } catch (std::exception& problem) {
@@ -57,14 +57,20 @@ void TDataAcc::VolRead(const TInterval& interval, const SimDataSettings& setting
     }
 }
 
-void TDataAcc::Report(const std::string& what, const TInterval& interval, int read, int all,
-                      const std::string& complete) const {
+void TDataAcc::Report(const char* what, const TInterval& interval, int read, int all,
+                      const std::string& complete) {
+    std::string& text = missed[{what, interval.mIntervalStartTime}] = "";
     if (read == all) return net.Host().Status(complete);
     const std::string outcome = read == 0 ? ", No Intersections Read."
                                           : ", Only " + std::to_string(read) + " of " +
                                                 std::to_string(all) + " Intersections Read.";
-    AddToSimActivityLog(
-        net, what, what + " for time = " + TenthsToClockStr(interval.mIntervalStartTime) + outcome);
+    text = what + (" for time = " + TenthsToClockStr(interval.mIntervalStartTime)) + outcome;
+    AddToSimActivityLog(net, what, text);
+}
+
+std::string TDataAcc::Missed(const char* what, const TInterval& interval) const {
+    const auto found = missed.find({what, interval.mIntervalStartTime});
+    return found == missed.end() ? "" : found->second;
 }
 
 // ---- the scan ----

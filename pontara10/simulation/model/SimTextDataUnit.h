@@ -1,8 +1,11 @@
 #pragma once
 #include "DataFileScan.h"
 #include "SimInterval.h"
+#include <map>
 
 namespace quillon {
+
+inline constexpr const char *kReadVolumes = "Read Volumes", *kReadTimings = "Read Timings";
 
 enum eScanStat { scTimeReady, scTiming, scVolReady, scVolScan, scVolMulti, scDone };
 
@@ -25,6 +28,8 @@ public:
     // What was read goes to the status line, what is missing to the activity log.
     void TimeRead(const TInterval& interval, const SimDataSettings& settings);
     void VolRead(const TInterval& interval, const SimDataSettings& settings, int32_t date);
+    // The log's line for what the interval's last reading missed, for reports; else empty.
+    std::string Missed(const char* what, const TInterval& interval) const;
 
     // First the timing file, then the counts, a tenth of a second with each call. The window stops
     // the scan before it ends.
@@ -37,10 +42,11 @@ public:
 private:
     void StartVolumeScan();
     void UpdateCombosIfDirty();
-    void Report(const std::string& what, const TInterval& interval, int read, int all,
-                const std::string& complete) const;
+    void Report(const char* what, const TInterval& interval, int read, int all,
+                const std::string& complete);
 
     TSNetwork& net;
+    std::map<std::pair<std::string, int32_t>, std::string> missed; // by what was read, and when
     IDataScanWindow* scanWindow = nullptr;
 };
 

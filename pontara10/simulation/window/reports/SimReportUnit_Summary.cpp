@@ -5,6 +5,7 @@
 #include "SimLinkUnit.h"
 #include "SimReportUnit.h"
 #include "SimSchedulerUnit.h"
+#include "SimTextDataUnit.h"
 
 namespace quillon {
 
@@ -62,9 +63,12 @@ public:
         addFact("Total Time (min)", std::to_string(interval.mIntvlDuration / kMinute));
         if (const std::string adjustments = AdjustmentsText(interval); !adjustments.empty())
             writer.sa.AddLine(adjustments);
-        if (schedule.bTimeData)
+        if (schedule.bVolData) AddMissed(kReadVolumes, interval);
+        if (schedule.bTimeData) {
             writer.sa.AddLine("Timing data from " + Quoted(schedule.dataTimeFile) + " data file, " +
                               "timing plan = " + Quoted(schedule.PlanOf(interval)) + ".");
+            AddMissed(kReadTimings, interval);
+        }
         if (interval.mIsRecordIntvl)
             AddSection({}, index);
         else
@@ -94,6 +98,12 @@ private:
             rows.emplace_back("Volume date = " + DateToDisplayText(false, schedule.dataDate), "");
         }
         return rows;
+    }
+
+    // Those intersections kept the network's own volumes or timings.
+    void AddMissed(const char* what, const TInterval& interval) {
+        const std::string missed = writer.scheduler.DataAccess().Missed(what, interval);
+        if (!missed.empty()) writer.sa.AddLine(missed);
     }
 
     Rows Totals(const TIntvlStatInfo& total) const {
