@@ -162,6 +162,23 @@ TEST_F(Reports, ATotalLeavesOutAndNamesWhereSomeTrafficHasNoDelay) {
     EXPECT_THAT(elm, testing::Contains("Err"));
 }
 
+// Eastbound at node 2, the queue of busy cycles is no longer than the median one, but it grows.
+TEST_F(Reports, AGrowingQueueIsMarkedWhateverItsLength) {
+    {
+        const NetTrans busy(net, false);
+        NetworkBuilder build(net);
+        build.Leg(1, "EB", {1, 60}, {2, 1500}, {0, 45, true});
+        build.Leg(2, "EB", {1, 60}, {2, 1600}, {0, 45, true});
+        build.Timing(1, PRETIMED_CONTROLLER_TYPE, 0, {{2, 30}, {4, 50}, {6, 30}, {8, 50}});
+        build.Timing(2, PRETIMED_CONTROLLER_TYPE, 30, {{2, 30}, {4, 50}, {6, 30}, {8, 50}});
+        for (TCNode* node : {net.NetNode(1), net.NetNode(2)})
+            node->AddToNodeCurrentChanges({dirVol, dirLane, dirTiming});
+    }
+    const std::string queues = Text(rptInt6, 2);
+    EXPECT_EQ(Row(queues, "Queue Length 95th (ft)").at(1),
+              "#" + Row(queues, "Queue Length 50th (ft)").at(1));
+}
+
 TEST_F(Reports, AnArterialsRunningTimeComesFromItsClassAndLength) {
     info.FArterials[rptArt] = {"main"};
     const std::string text = Text(rptArt);

@@ -162,9 +162,10 @@ void TSLaneGroup::FindQueueLengths(QueueLengths& lengths, bool bDisconnect, bool
             length = MulChk(length, 100) / (use * mLaneGroupLanesNumber);
         lengths.maxQueues[pass] = grows ? -length : length;
     }
-    // Metered traffic may queue less at its busiest than the same traffic on the average.
+    // Metered traffic may queue less at its busiest than the same traffic on the average. One of
+    // the two may still grow.
     auto& [median, busiest] = lengths.maxQueues.items;
-    if (std::abs(busiest) < std::abs(median)) busiest = median;
+    if (std::abs(busiest) < std::abs(median)) busiest = busiest < 0 ? -std::abs(median) : median;
 }
 
 // ---- scenarios ----
