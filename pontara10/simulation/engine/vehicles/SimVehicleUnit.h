@@ -230,6 +230,8 @@ private:
     TLink* mPathSource = nullptr;
 
 public:
+    double mOrigTurnSpeed = 1; // of the node path that it is on
+    double mDistToZero = 0;    // from the start of that path to the lane's entry
     SimContext& sim;
     const TVehicleTypes& types;
     const MotionConstants& motion;
@@ -242,8 +244,6 @@ public:
     // its leaders in this tick
     IndexedArray<SIM_NeighborVehArray, 1, kWatchedSteps> mRouteNeighborVehs{};
     VehicleRoute mRoute;
-    double mOrigTurnSpeed = 1; // of the node path that it is on
-    double mDistToZero = 0;    // from the start of that path to the lane's entry
 
     // The link that it left last
     TLink* mPrevLink = nullptr;
