@@ -55,19 +55,6 @@ TEST(Platoons, RatioFollowsTheOffset) {
     EXPECT_EQ(Coordination::GetPlatoonRate(town.Node(), EB), 1.0f); // another cycle
 }
 
-// The platoon towards the node leaves at 12 s; a left turn has held it back, while the traffic that
-// comes from the node has had its green for 20 s.
-TEST(Platoons, LeaveWithTheGreenOfTheirOwnDirection) {
-    Town town;
-    LayBehindSignal(town, OT_SIGNAL);
-    town.Change([&] {
-        town.build.Timing(1, PRETIMED_CONTROLLER_TYPE, 25, {{2, 45}, {4, 35}, {6, 45}, {8, 35}});
-        town.build.Timing(2, PRETIMED_CONTROLLER_TYPE, 12,
-                          {{1, 20}, {2, 25}, {4, 35}, {6, 45}, {8, 35}});
-    });
-    EXPECT_EQ(Coordination::GetPlatoonRate(town.Node(), EB), 2.0f);
-}
-
 TEST(Platoons, WalkPassesFreeLegsAndEndsAtSignsAndInRings) {
     Town town;
     LayBehindSignal(town, OT_UNSIG);

@@ -83,8 +83,7 @@ int PhaseStart(const TCNode& signal, int phase) {
 int ArrivalsOnGreen(const TCNode& node, int approach, const TCNode& up, int vehicles,
                     int distance) {
     const int phase = CoordinatedPhase(node, approach);
-    const int upstreamPhase =
-        CoordinatedPhase(up, up.FindClassicThruApproachId(ApproachWhoseWalkEndsAt(up, node)));
+    const int upstreamPhase = CoordinatedPhase(up, ApproachWhoseWalkEndsAt(up, node));
     const int speed = FeetPerSecond(*node.GetApproach(approach));
     const int duration = PlatoonDuration(vehicles, distance, speed);
     if (phase == 0 || upstreamPhase == 0 || duration == 0) return 0;
