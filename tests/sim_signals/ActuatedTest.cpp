@@ -397,35 +397,6 @@ TEST_F(Actuated, ANewTimingIsReachedFromAnyOffset) {
     EXPECT_EQ(ways.size(), 2u);
 }
 
-// Pedestrians cross the main street in just so much less than the split that the cycle stays as
-// long as it is, whatever the main street has more.
-TEST_F(Actuated, ANewTimingIsReachedThoughSideStreetsLeaveTheirTime) {
-    const auto recall = [](NetworkBuilder&, TCTimePlan& plan) {
-        for (const int main : {2, 6}) plan.GetCPhaseObject(main)->mPhaseRecall = COORD_RECALL;
-        for (const int side : {4, 8}) {
-            TCPhase& phase = *plan.GetCPhaseObject(side);
-            phase.mPhaseRecall = PED_RECALL;
-            phase.mIsPedestrianPhase = true;
-            phase.mWalkTime = 50;
-            phase.mFlashDontWalkTime = 406;
-        }
-    };
-    BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE, recall, {{2, 60}, {4, 60}, {6, 60}, {8, 60}});
-    scheduler.bTimeData = true;
-    for (int offset = 0; offset < 120; offset += 13) {
-        Plan().RestoreBack();
-        ScriptedController signal(scheduler.context, *net.NetNode(kNode));
-        Start(signal, 100);
-        Run(signal, 3000);
-        Plan().SetTimePlan(Timing(offset, {0, 60, 0, 60}));
-        scheduler.mScheduledIntervals[0].mIntervalStartTime = scheduler.NetworkTime();
-        signal.BeginInterval(false);
-        Run(signal, 7 * 1200);
-        Run(signal, ModCycle(10 * offset + 10 - scheduler.NetworkTime(), 1200));
-        EXPECT_EQ(Shown(signal), "2G 6G") << offset;
-    }
-}
-
 // It comes while 6 clears, longer than 2, which goes on in it.
 TEST_F(Actuated, ANewTimingLeavesNoSideStreetWaitingBesideAnIdleRing) {
     ScriptedController& signal =

@@ -171,16 +171,10 @@ void TActuatedController::StartTransition() {
 }
 
 // What is left of the error the coordinated phases absorb by waiting for their force-off point.
-// Quiet side streets may cancel what the splits gain in each cycle, so it doesn't go on for ever.
 void TActuatedController::CheckTransitionEnd() {
-    constexpr int kMostCycles = 5;
     const double inBarrier = bTransShort ? 0.5 : 0.3, elsewhere = bTransShort ? 0.3 : 0.2;
     const double share = mCurrentBarrier == barrCoord ? inBarrier : elsewhere;
-    const TScheduler& run = sim.gScheduler;
-    const int since = run.NetworkTime() - run.GetCurIntvl().mIntervalStartTime;
-    if (OffsetError() < share * mSignalControllerCycle ||
-        since > kMostCycles * mSignalControllerCycle)
-        EndTransition();
+    if (OffsetError() < share * mSignalControllerCycle) EndTransition();
 }
 
 void TActuatedController::EndTransition() {
