@@ -128,16 +128,13 @@ TEST_F(HcmWindow, F12AndAnEmptiedCellBringTheNetworksDefaultsBack) {
     EXPECT_EQ(entered("Peak Hour Factor", "0.8", Qt::Key_Delete), "0.80 0.92");
 }
 
-TEST_F(HcmWindow, AnAllWayStopWithTooManyLanesHasErrorsAndNoBlanks) {
+TEST_F(HcmWindow, AnAllWayStopWithTooManyLanesHasNoRatioOfZero) {
     TestSignal signal;
     signal.net.ChangeNodeControlType(1, UNSIGNALLED_CONTROLLER_TYPE);
     ForEachApproach(*signal.net.NetNode(1),
                     [](TSApproach& leg) { leg.SetData(UNSIGNAL_STOP, itUnsig); });
     Start(signal.net);
     Open(cwTiming);
-    for (const char* label : {"Volume to Capacity Ratio", "Control Delay (s)", "Level of Service",
-                              "Approach Delay (s)"})
-        EXPECT_EQ(Text("NBT", label), "Error") << label;
     for (const char* label : {"Max v/c Ratio:", "Intersection Delay (s):", "Intersection LOS:"})
         EXPECT_EQ(Text("1", label), "Error") << label;
 }

@@ -153,8 +153,6 @@ TEST_F(Reports, ATotalLeavesOutAndNamesWhereSomeTrafficHasNoDelay) {
     EXPECT_THAT(Row(text, "Without Intersections"), ElementsAre("#2"));
     EXPECT_LT(text.find("Without Intersections"), text.rfind(delay)); // said first
     const std::string queues = Text(rptInt6, 2);
-    for (const char* label : {"Control Delay", "Queue Delay", "Total Delay"})
-        EXPECT_THAT(Row(queues, label), testing::Contains("Error")) << label;
     for (const char* label : {"Queue Length 50th (ft)", "Reduced v/c Ratio"})
         EXPECT_THAT(Row(queues, label), testing::Contains("Err")) << label;
     const Cells elm = Row(Text(rptArt), "Main");

@@ -3,7 +3,6 @@
 #include "PonGrapHelpUnit.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
-#include "PonTIAVolumes.h"
 #include <map>
 
 namespace {
@@ -112,7 +111,7 @@ CellValue SignalApproachDelay(Cell c) {
 
 CellValue SignalApproachLOS(Cell c) {
     const double delay = DelayOfApproach(c);
-    return delay == 0 ? Blank() : CellValue(std::string(1, DelayToLOS(delay)));
+    return delay == 0 || delay == kNoValue ? Blank() : CellValue(std::string(1, DelayToLOS(delay)));
 }
 
 // ---- stops ----
@@ -198,15 +197,9 @@ SheetRows SignalResultRows(TSSignal& signal) {
 }
 
 SheetRows StopControlRows(eUnsigType type) {
-    const bool analysed = type <= uAllWay, refused = !analysed && type != uCircle;
+    const bool analysed = type <= uAllWay;
     const auto flowing = [analysed](Cell c) {
         return analysed && c.group && GroupOf(c).UNSHourlyFlowRate > 0;
-    };
-    const auto judged = [=](Cell c) {
-        return refused ? c.group && CarriesTraffic(*c.group) : flowing(c);
-    };
-    const auto orError = [refused](double value, int factor) {
-        return OrError(refused ? kNoValue : value, factor);
     };
     const auto queueing = [=](Cell c) { return flowing(c) && type != uAllWay; };
     const auto yielding = [=](Cell c) {
@@ -231,19 +224,16 @@ SheetRows StopControlRows(eUnsigType type) {
          .where = yielding,
          .show = [](Cell c) { return c.group->FTF; },
          .store = itTF},
-        Showing(VolumeToCapacity(), judged,
-                [=](Cell c) { return orError(GroupOf(c).uns_volCap, 100); }),
-        Showing(ControlDelay(), judged, [=](Cell c) { return orError(GroupOf(c).UNS_Delay, 10); }),
-        Showing(LevelOfService(), judged,
-                [=](Cell c) {
-                    return refused ? "Error"
-                                   : std::string(1, UnsigLOSByDelay(GroupOf(c).UNS_Delay));
-                }),
+        Showing(VolumeToCapacity(), flowing,
+                [](Cell c) { return OrError(GroupOf(c).uns_volCap, 100); }),
+        Showing(ControlDelay(), flowing, [](Cell c) { return OrError(GroupOf(c).UNS_Delay, 10); }),
+        Showing(LevelOfService(), flowing,
+                [](Cell c) { return std::string(1, UnsigLOSByDelay(GroupOf(c).UNS_Delay)); }),
         Showing(Queue95(), queueing, StopQueue),
         Showing(
-            ApproachDelay(), [=](Cell c) { return (analysed || refused) && AtMainMovement(c); },
-            [=](Cell c) {
-                return orError(static_cast<TSApproach*>(c.approach)->mUnsigApproachDelay, 10);
+            ApproachDelay(), [analysed](Cell c) { return analysed && AtMainMovement(c); },
+            [](Cell c) {
+                return OrError(static_cast<TSApproach*>(c.approach)->mUnsigApproachDelay, 10);
             }),
     };
 }

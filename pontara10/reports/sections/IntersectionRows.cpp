@@ -129,8 +129,8 @@ Text VolumeToCapacity(Column& c) {
     return defacto.empty() ? Rounded(c.Ratios().x, 2) : defacto;
 }
 
-Text Delay(Column& c, double DelayInfo::*part) {
-    return c.Ratios().x < 0 ? "Error" : Rounded(c.Delays().*part, 1);
+Text Delay(Column& c, double DelayInfo::*part, const char* withoutCapacity) {
+    return c.Ratios().x < 0 ? withoutCapacity : Rounded(c.Delays().*part, 1);
 }
 
 Text ApproachDelay(Column& c) {
@@ -139,7 +139,7 @@ Text ApproachDelay(Column& c) {
 }
 
 Text Emission(const Column& c, double imperial, double metric) {
-    if (c.Fuel() < 0) return "Error";
+    if (c.Fuel() < 0) return "";
     return Rounded(c.Fuel() * (c.node.GetNodeNet().mIsMetric ? metric : imperial), 0);
 }
 
@@ -286,9 +286,9 @@ Rows DelayRows() {
         {"Act Effct Green (s)", kDelays, kOfTraffic, CELL(Tenths(Round(c.Ratios().gr10)))},
         {"Actuated g/C Ratio", kDelays, kOfTraffic, CELL(c.Ratios().cyc10 > 0 ? FixedToStr(Round(c.Ratios().gr10 * 100 / c.Ratios().cyc10), 2) : "")},
         {"v/c Ratio", kDelays + irQueues, kOfTraffic, VolumeToCapacity},
-        {"Control Delay", kDelays + irQueues, kOfTraffic, CELL(Delay(c, &DelayInfo::delayControl))},
-        {"Queue Delay", kDelays + irQueues, kOfTraffic, CELL(Delay(c, &DelayInfo::delayBlock))},
-        {"Total Delay", kDelays + irQueues, kOfTraffic, CELL(Delay(c, &DelayInfo::mTotalDelay))},
+        {"Control Delay", kDelays + irQueues, kOfTraffic, CELL(Delay(c, &DelayInfo::delayControl, ""))},
+        {"Queue Delay", kDelays + irQueues, kOfTraffic, CELL(Delay(c, &DelayInfo::delayBlock, ""))},
+        {"Total Delay", kDelays + irQueues, kOfTraffic, CELL(Delay(c, &DelayInfo::mTotalDelay, "Error"))},
         {"LOS", kDelays, kOfTraffic, CELL(Text(1, c.Ratios().x < 0 ? 'F' : DelayToLOS(c.Delays().mTotalDelay)))},
         {"Approach Delay", kDelays, {roSignal, roPrime}, ApproachDelay},
         {"Approach LOS", kDelays, {roSignal, roPrime}, CELL(ApproachDelay(c).empty() ? "" : Text(1, DelayToLOS(c.approach->AppDelay())))},
