@@ -43,7 +43,7 @@ TYPED_TEST(StopControl, PublishedTwoWayTeeInFeetAndMetres) {
 // Oak Street meets Main Street from the west. Whether those who leave Main Street there take it or
 // a ramp beside it, they turn to the same side.
 TYPED_TEST(StopControl, TwoTurnsToOneSideAreOneBesideTheWayStraightOn) {
-    const auto delays = [](bool hasRamp) {
+    const auto figures = [](bool hasRamp) {
         Town town;
         town.Change([&] {
             town.build.Stop(1, 0, 0);
@@ -66,13 +66,17 @@ TYPED_TEST(StopControl, TwoTurnsToOneSideAreOneBesideTheWayStraightOn) {
         });
         const auto record = StopAnalysis<TypeParam>::Run(town.Node()).twoWay;
         std::vector<double> found;
-        for (const int leg : {NB, SB, EB})
+        for (const int leg : {NB, SB, EB}) {
+            const auto& results = *TwoWayResults::GetCorrespondingApproach(leg, *record);
+            found.push_back(results.controlDelay_approach);
             found.push_back(
-                TwoWayResults::GetCorrespondingApproach(leg, *record)->controlDelay_approach);
+                TwoWayResults::MovementSlotOfLaneGroup(results, town.Leg(leg), LN_LEFT_TURN)
+                    ._criticalHeadway);
+        }
         return found;
     };
-    EXPECT_GT(delays(true).back(), 10);
-    EXPECT_EQ(delays(true), delays(false));
+    EXPECT_NEAR(figures(true).back(), 6.4, 0.05);
+    EXPECT_EQ(figures(true), figures(false));
 }
 
 TYPED_TEST(StopControl, LaneGroupsKeepComputedHeadwaysAndTheUsersOwn) {

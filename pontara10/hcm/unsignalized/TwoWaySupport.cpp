@@ -253,18 +253,12 @@ const ApproachRecord* TwoWayResults::GetCorrespondingApproach(int approach,
 const MovementRecord& TwoWayResults::MovementSlotOfLaneGroup(const ApproachRecord& slot,
                                                              const TCApproach& approach,
                                                              int movement) {
+    if (movement == LN_U_TURN) return slot.movementU;
     // Where nobody goes straight on, the nearer of two turns to one side stands there.
-    const bool anyGoesOn = std::ranges::any_of(slot.movementsAtIntersection,
-                                               [](const auto& m) { return TurnLetter(m) == 'T'; });
-    const auto isSecond = [&](int outer) { return !anyGoesOn && approach.GetLaneGroup(outer); };
-    switch (movement) {
-    case LN_U_TURN: return slot.movementU;
-    case LN_LEFT_TURN_2: return slot.movementLeft;
-    case LN_LEFT_TURN: return isSecond(LN_LEFT_TURN_2) ? slot.movementThru : slot.movementLeft;
-    case LN_THRU: return slot.movementThru;
-    case LN_RIGHT_TURN: return isSecond(LN_RIGHT_TURN_2) ? slot.movementThru : slot.movementRight;
-    default: return slot.movementRight;
-    }
+    const bool standsForThru =
+        slot.movementThru.recordName == MovementName(approach.mApproachId, movement);
+    if (movement == LN_THRU || standsForThru) return slot.movementThru;
+    return movement < LN_THRU ? slot.movementLeft : slot.movementRight;
 }
 
 std::string TwoWayResults::GetDataToBeDisplayedForCurrentLaneGroup(const ApproachRecord& slot,
