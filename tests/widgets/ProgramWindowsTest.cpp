@@ -216,27 +216,35 @@ TEST(FileDialog, AProposedNameIsCompletedTooThoughThereIsAFileOfThatName) {
 }
 
 TEST(FileDialog, AFileThatTheChosenKindLeavesOutCanBeNamed) {
+    using Files = std::vector<std::filesystem::path>;
     const ProgramWindows windows(nullptr);
     const TemporaryFolder folder;
-    for (const char* name : {"Future.pon", "Today.pon"}) PutFile(folder / name, "");
-    for (const bool several : {false, true})
-        for (const auto& [typed, isThere] :
-             {std::pair{"Today.pon", true}, {"Tomorrow.pon", false}}) {
-            WhenShown<QFileDialog>([&](QFileDialog& dialog) {
-                auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
-                const auto* list = dialog.findChild<QTreeView*>("treeView");
-                EXPECT_TRUE(QTest::qWaitFor(
-                    [&] { return list->model()->rowCount(list->rootIndex()) == 1; }));
-                QTest::keyClicks(name, typed);
-                EXPECT_EQ(Button(dialog, "&Open")->isEnabled(), isThere) << typed;
-                isThere ? QTest::keyClick(name, Qt::Key_Return) : dialog.reject();
-            });
-            FilePrompt prompt{.folder = folder.path,
-                              .filters = {{"Future*.pon", {"Future*.pon"}}},
-                              .several = several};
-            const std::vector<std::filesystem::path> chosen{folder / "Today.pon"};
-            EXPECT_EQ(Prompts().OpenFiles(prompt), isThere ? chosen : decltype(chosen)());
-        }
+    const std::filesystem::path future = folder / "Future.pon", today = folder / "Today.pon";
+    for (const std::filesystem::path& file : {future, today}) PutFile(file, "");
+    const struct {
+        bool several;
+        const char* typed;
+        Files opened;
+    } cases[] = {{false, "Today.pon", {today}},
+                 {false, "Tomorrow.pon", {}},
+                 {true, "Today.pon", {today}},
+                 {true, "\"Future.pon\" \"Today.pon\"", {future, today}},
+                 {true, "\"Future.pon\" \"Tomorrow.pon\"", {}}};
+    for (const auto& [several, typed, opened] : cases) {
+        WhenShown<QFileDialog>([&](QFileDialog& dialog) {
+            auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
+            const auto* list = dialog.findChild<QTreeView*>("treeView");
+            EXPECT_TRUE(
+                QTest::qWaitFor([&] { return list->model()->rowCount(list->rootIndex()) == 1; }));
+            QTest::keyClicks(name, typed);
+            EXPECT_EQ(Button(dialog, "&Open")->isEnabled(), !opened.empty()) << typed;
+            opened.empty() ? dialog.reject() : QTest::keyClick(name, Qt::Key_Return);
+        });
+        FilePrompt prompt{.folder = folder.path,
+                          .filters = {{"Future*.pon", {"Future*.pon"}}},
+                          .several = several};
+        EXPECT_EQ(Prompts().OpenFiles(prompt), opened) << typed;
+    }
 }
 
 TEST(FileDialog, AFolderIsEnteredHoweverItIsTyped) {

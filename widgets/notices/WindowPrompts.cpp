@@ -12,6 +12,7 @@
 #include <QHeaderView>
 #include <QInputDialog>
 #include <QLineEdit>
+#include <QListView>
 #include <QSplitter>
 #include <QTreeView>
 
@@ -87,7 +88,12 @@ public:
     // The chosen kind only limits the list: a file that it leaves out can be named.
     void OpenWhateverIsNamed() {
         auto* open = findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open);
-        connect(findChild<QLineEdit*>("fileNameEdit"), &QLineEdit::textChanged, this, [=, this] {
+        auto* name = findChild<QLineEdit*>("fileNameEdit");
+        auto* list = findChild<QListView*>("listView");
+        connect(name, &QLineEdit::textChanged, this, [=, this] {
+            // What is typed is marked in the list. If one of several is not there, the others alone
+            // would be opened.
+            if (name->hasFocus()) list->clearSelection();
             const QStringList named = selectedFiles();
             const auto isFile = [](const QString& name) { return QFileInfo(name).isFile(); };
             if (!named.isEmpty() && std::ranges::all_of(named, isFile)) open->setEnabled(true);
