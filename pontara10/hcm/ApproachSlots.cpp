@@ -63,89 +63,54 @@ int NextLanedApproach(const TCApproach& from, ApproachSlots::Turning turning) {
     return 0;
 }
 
+double VolumePerLane(const TCLaneGroup& turn) {
+    return 1.0 * turn.mLGTotalVolume / std::max<int>(turn.mLaneGroupLanesNumber, 1);
+}
+
 // Adds the outer of two turns to one side to a copy of the inner one.
-class TurnsAsOne {
-public:
-    TurnsAsOne(TCLaneGroup& copyOfInner, const TCLaneGroup& a_outer)
-        : both(copyOfInner), outer(a_outer),
-          outerShare(outer.mPHFAdjustedVol /
-                     std::max(1.0 * both.mPHFAdjustedVol + outer.mPHFAdjustedVol, 1.0)) {}
-
-    void Join() {
-        both.mLaneUtilFactorOv = OverridableRaw(LaneUse());
-        both.mHCM6thNumberOfLanesOpenDuringWorkZone =
-            MakeOverridden(LanesOpenDuringWorkZone(both) + LanesOpenDuringWorkZone(outer));
-        for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
-            both.mAssignedSharedVolumes[movement] += outer.mAssignedSharedVolumes[movement];
-        Sum(&Block::mLaneGroupLanesNumber, &Block::mLaneGroupVolume, &Block::mPHFAdjustedVol,
-            &Block::mLGTotalVolume, &Block::mInitialQueue);
-
-        Mean(&Block::mHeavyVehicles, &Block::mIdealFlow, &Block::mLaneWidth,
-             &Block::mLaneGroupConflictPeds, &Block::mLGConflictingBicycles,
-             &Block::mStartUpLostTimeDiff, &Block::mLostTimeAdjust);
-        both.mHeavyVehFactor = both.CalcHeavyVehFactor();
-
-        // What stands beside one of them or lies in its lanes is met by both.
-        Larger(&Block::mIsParking, &Block::mParkingNumber, &Block::mBusStops,
-               &Block::mDetectsNumber, &Block::mLeadingDetectorPositionPlusSize);
-
-        Entered(&Block::mHCM2010FlagDidUserChangeValue, &Block::mHCM2010BlockageTimeOrPlatoonRatio);
-        Entered(&Block::mHCM6thFlagDidUserChangeValue, &Block::mHCM6thBlockageTimeOrPlatoonRatio);
-        Entered(&Block::mHCM6thUnsigDelayChooseToInclude, &Block::mHCM6thIntUnsigDelayN);
-
-        // Who turns right on red is entered at the rightmost turn, and grows with it.
-        both.mHCM2010RTORVolume = outer.mHCM2010RTORVolume;
-        both.mHCM6thRTORVolume = outer.mHCM6thRTORVolume;
-        both.growthFactor = outer.growthFactor;
-        both.mPeakHourFactor = outer.mPeakHourFactor;
-    }
-
-private:
+void AddOuterTurn(TCLaneGroup& both, const TCLaneGroup& outer) {
     using Block = LaneGroupBlock;
+    const double fullestLane = std::max(VolumePerLane(both) / both.GetLaneUtilFactor(),
+                                        VolumePerLane(outer) / outer.GetLaneUtilFactor());
+    const double outerShare =
+        outer.mPHFAdjustedVol / std::max(1.0 * both.mPHFAdjustedVol + outer.mPHFAdjustedVol, 1.0);
+    const auto join = [&](auto add, auto... fields) { (add(both.*fields, outer.*fields), ...); };
+    const auto sum = [](auto& to, const auto& from) { to += from; };
+    const auto larger = [](auto& to, auto from) { to = std::max(to, from); };
+    const auto mean = [=]<typename Number>(Number& to, Number from) {
+        to = static_cast<Number>(Round(std::lerp(to, from, outerShare)));
+    };
 
-    // Nobody changes between the lanes of two turns, so the fullest lane limits both.
-    int LaneUse() const {
-        double volume = 0, lanes = 0, fullest = 0;
-        for (const TCLaneGroup* turn : {&std::as_const(both), &outer}) {
-            if (turn->mLaneGroupLanesNumber == 0) continue; // it travels in its neighbour's
-            volume += turn->mLGTotalVolume;
-            lanes += turn->mLaneGroupLanesNumber;
-            fullest = std::max(fullest, turn->mLGTotalVolume / turn->GetLaneUtilFactor() /
-                                            turn->mLaneGroupLanesNumber);
-        }
-        return fullest > 0 ? std::max(Round(100 * volume / lanes / fullest), 1) : 100;
-    }
+    both.mHCM6thNumberOfLanesOpenDuringWorkZone =
+        MakeOverridden(LanesOpenDuringWorkZone(both) + LanesOpenDuringWorkZone(outer));
+    join(mean, &Block::mHeavyVehicles, &Block::mIdealFlow, &Block::mLaneWidth,
+         &Block::mLaneGroupConflictPeds, &Block::mLGConflictingBicycles,
+         &Block::mStartUpLostTimeDiff, &Block::mLostTimeAdjust);
+    join(sum, &Block::mLaneGroupLanesNumber, &Block::mPHFAdjustedVol, &Block::mLGTotalVolume,
+         &Block::mInitialQueue);
+    // What stands beside one of them or lies in its lanes is met by both.
+    join(larger, &Block::mIsParking, &Block::mParkingNumber, &Block::mBusStops,
+         &Block::mDetectsNumber, &Block::mLeadingDetectorPositionPlusSize,
+         &Block::mHCM6thUnsigDelayChooseToInclude, &Block::mHCM6thIntUnsigDelayN);
 
-    template <typename... Fields> void Sum(Fields... fields) {
-        ((both.*fields += outer.*fields), ...);
-    }
-    template <typename... Fields> void Larger(Fields... fields) {
-        ((both.*fields = std::max(both.*fields, outer.*fields)), ...);
-    }
-    template <typename... Fields> void Mean(Fields... fields) { // by volume
-        (SetMean(both.*fields, outer.*fields), ...);
-    }
-    template <typename Number> void SetMean(Number& ofBoth, Number ofOuter) {
-        ofBoth = static_cast<Number>(Round(std::lerp(ofBoth, ofOuter, outerShare)));
-    }
-    void SetMean(SIM_Overridable& ofBoth, SIM_Overridable ofOuter) {
-        int value = OverridableValue(ofBoth);
-        SetMean(value, OverridableValue(ofOuter));
-        ofBoth = MakeOverridden(value);
-    }
+    for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
+        both.mAssignedSharedVolumes[movement] += outer.mAssignedSharedVolumes[movement];
+    both.mHeavyVehFactor = both.CalcHeavyVehFactor();
+    // Nobody changes between their lanes, so the fullest one limits both.
+    if (fullestLane > 0)
+        both.mLaneUtilFactorOv =
+            OverridableRaw(std::max(Round(100 * VolumePerLane(both) / fullestLane), 1));
 
-    // What was entered for one of them only holds for both.
-    template <typename Field> void Entered(uint8_t Block::*flag, Field Block::*value) {
-        if (both.*flag && outer.*flag) return Mean(value);
-        if (!(outer.*flag)) return;
-        both.*flag = outer.*flag;
-        both.*value = outer.*value;
+    // Who turns right on red is entered at the rightmost turn, and grows with it.
+    both.growthFactor = outer.growthFactor;
+    both.mPeakHourFactor = outer.mPeakHourFactor;
+    for (const HcmEdition* edition : {&kHcm2010, &kHcm6th}) {
+        both.*edition->rtorVolume = outer.*edition->rtorVolume;
+        if (!(outer.*edition->didUserChangeValue)) continue;
+        both.*edition->didUserChangeValue = true;
+        both.*edition->blockageTimeOrPlatoonRatio = outer.*edition->blockageTimeOrPlatoonRatio;
     }
-
-    TCLaneGroup& both;
-    const TCLaneGroup& outer;
-    const double outerShare; // of their volume
-};
+}
 
 } // namespace
 
@@ -236,7 +201,7 @@ TCLaneGroup* ApproachSlots::CopyLaneGroupFields(const TCLaneGroup& source) {
 
 TCLaneGroup* ApproachSlots::JoinTurns(const TCLaneGroup& besideThru, const TCLaneGroup& outer) {
     TCLaneGroup& both = *CopyLaneGroupFields(besideThru);
-    TurnsAsOne(both, outer).Join();
+    AddOuterTurn(both, outer);
     return &both;
 }
 
