@@ -35,12 +35,12 @@ bool NamesHours(std::string_view title) {
 }
 
 // The leg of which a column may count a movement whose name is not known: "NB" for "NB Thru" and
-// "Northbound Left", none for "End Time" and "NB Total".
+// "Northbound Left", none for "End Time", "NB Total" and "NB Peds".
 std::string LegNamedBy(const std::string& column) {
-    static const std::regex leg("([NSEW])(ORTH|OUTH|AST|EST)?([EW])?(AST|EST)?(B|[^A-Z]|$)");
+    static const std::regex turn("([NSEW])(ORTH|OUTH|AST|EST)?([EW])?(AST|EST)?(B(OUND)?|[^A-Z])"
+                                 "[^A-Z]*(L|R|U|TH|T$|STRA).*");
     std::smatch found;
-    if (column.find("TOTAL") != std::string::npos) return {};
-    if (!std::regex_search(column, found, leg, std::regex_constants::match_continuous)) return {};
+    if (!std::regex_match(column, found, turn)) return {};
     return found.str(1) + (found[3].matched ? found.str(3) : "B");
 }
 

@@ -75,7 +75,7 @@ void AddOuterTurn(TCLaneGroup& both, const TCLaneGroup& outer) {
     const double outerShare =
         outer.mPHFAdjustedVol / std::max(1.0 * both.mPHFAdjustedVol + outer.mPHFAdjustedVol, 1.0);
     const auto join = [&](auto add, auto... fields) { (add(both.*fields, outer.*fields), ...); };
-    const auto sum = [](auto& to, const auto& from) { to += from; };
+    const auto sum = [](auto& to, auto from) { to += from; };
     const auto larger = [](auto& to, auto from) { to = std::max(to, from); };
     const auto mean = [=]<typename Number>(Number& to, Number from) {
         to = static_cast<Number>(Round(std::lerp(to, from, outerShare)));

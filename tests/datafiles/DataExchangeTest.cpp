@@ -238,12 +238,12 @@ TEST_F(Exchange, WhatNobodyHasCountedKeepsItsVolume) {
 
 TEST_F(Exchange, ColumnsAreKnownByTheNamesThatOthersGiveThem) {
     ASSERT_GT(Group("EB").mLaneGroupVolume, 0);
-    ReadCounts(
-        "Date,Start Time,End Time,Int ID,NB_T,nb t,EB Total\n3/15/2016,7:00,8:00,5,300,25,0\n"
-        "3/15/2016,8:00,9:00,5,340,28,0\n,Total,,5,640,53,0\n",
-        {vmAllTimes});
+    ReadCounts("Date,Start Time,End Time,Int ID,NB_T,nb t,EB Total,EB Peds\n"
+               "3/15/2016,7:00,8:00,5,300,25,0,3\n3/15/2016,8:00,9:00,5,340,28,0,2\n"
+               ",Total,,5,640,53,0,5\n",
+               {vmAllTimes});
     EXPECT_EQ(Group("NB").mLaneGroupVolume, 320);
-    EXPECT_EQ(Group("EB").mLaneGroupVolume, 0); // neither column can be a movement of that leg
+    EXPECT_EQ(Group("EB").mLaneGroupVolume, 0); // no column can be a movement of that leg
 }
 
 TEST_F(Exchange, ATimeMayHaveARowForEachLeg) {
