@@ -237,7 +237,8 @@ void TSSignal::CalcLGRTORSat(int approach, int movement) {
     group->mSatFlowRateRTOR = {};
     const FreeFlowInstead none(*group, 0);
     int total = 0;
-    if (std::ranges::any_of(group->mAssignedSharedVolumes,
+    if (group->mLaneGroupLanesNumber > 0 &&
+        std::ranges::any_of(group->mAssignedSharedVolumes,
                             [](int volume) { return volume != 0; })) {
         const TurnsOnRed turns(*this, *group);
         for (int m = LN_LEFT_TURN_2; m <= LN_RIGHT_TURN_2; ++m) total += turns.Flow(m);

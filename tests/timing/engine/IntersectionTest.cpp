@@ -10,9 +10,9 @@ TSLaneGroup& Turn(TSSignal& signal, const char* leg, int movement) {
     return *SLaneGroup(signal, NetworkBuilder::Slot(leg), movement);
 }
 
-void GiveLane(N1& n1, TSLaneGroup& turn, int volume) {
+void GiveLane(N1& n1, TSLaneGroup& turn, int volume, int lanes = 1) {
     NetTrans trans(n1.net);
-    turn.mLaneGroupLanesNumber = 1;
+    turn.mLaneGroupLanesNumber = static_cast<int16_t>(lanes);
     turn.mLaneGroupVolume = static_cast<int16_t>(volume);
     n1.signal().AddToNodeCurrentChanges({dirVol, dirLane});
     trans.end();
@@ -33,6 +33,20 @@ TEST(Intersection, RightTurnsOnRedUseTheGapsOfTheCrossStreet) {
     right.SetData(55, itRTORSat);
     right.SetData(400, itVolume);
     EXPECT_EQ(right.GetSatFlowRateRTOR(), 55);
+}
+
+TEST(Intersection, TrafficWithoutLanesHasNoCapacityOnRedEither) {
+    N1 n1;
+    TSLaneGroup& right = Turn(n1.signal(), "NB", LN_RIGHT_TURN);
+    right.mNoRTOR = false;
+    n1.through("NB").mLaneGroupLanesNumber = n1.through("NB").mLaneGroupVolume = 0;
+    GiveLane(n1, right, 45);
+    DelayInfo info;
+    right.CalcVCRatioAct(info);
+    EXPECT_GT(info.x, 0);
+    GiveLane(n1, right, 45, 0); // it counts with the way straight on
+    n1.through("NB").CalcVCRatioAct(info);
+    EXPECT_LT(info.x, 0);
 }
 
 // 46 s of green. The 1000 oncoming vehicles on two lanes need 14.2 s of it; in the rest a left turn
