@@ -177,20 +177,6 @@ TEST_F(Reports, AGrowingQueueIsMarkedWhateverItsLength) {
               "#" + Row(queues, "Queue Length 50th (ft)").at(1));
 }
 
-TEST_F(Reports, ALegWithoutTrafficHasNoLevelOfService) {
-    {
-        const NetTrans oneWay(net, false);
-        NetworkBuilder(net).Leg(1, "EB", {0, 0}, {0, 0}, {0, 0});
-        net.NetNode(1)->AddToNodeCurrentChanges({dirVol, dirLane});
-    }
-    const std::string text = Text(rptHCMSig, 1);
-    for (const char* label : {"Approach Delay (s)", "Approach LOS"}) {
-        const Cells cells = Row(text, label);
-        EXPECT_EQ(cells.at(1), "") << label;
-        EXPECT_NE(cells.at(4), "") << label;
-    }
-}
-
 TEST_F(Reports, AnArterialsRunningTimeComesFromItsClassAndLength) {
     info.FArterials[rptArt] = {"main"};
     const std::string text = Text(rptArt);

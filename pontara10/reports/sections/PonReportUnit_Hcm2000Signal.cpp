@@ -48,8 +48,6 @@ Rows SignalRows(const TSSignal& signal) {
     const bool pedsOrBikes = used.HasAny({roPed, roBicycle});
     const double cycle = signal.mSignal_HCM_Cycle;
     const auto loadedPhase = [](const Column& c) { return c.HasVolume() && c.phase; };
-    // A leg without traffic has none.
-    const auto delayed = [](const Column& c) { return c.IsPrime() && c.approach->HCM_Delay != 0; };
     // clang-format off
     return {
         {"Movement", &Column::Name},
@@ -98,8 +96,8 @@ Rows SignalRows(const TSSignal& signal) {
         {"Incremental Delay, d2", Delay(&LaneGroupHCM::HCM_Delay2), kLoaded},
         {"Delay (s)", Delay(&LaneGroupHCM::HCM_Delay), kLoaded},
         {"Level of Service", [](Column& c) { return c.group->HCM_X < 0 ? "F" : LevelOf(c.group->HCM_Delay); }, kLoaded},
-        {"Approach Delay (s)", [](Column& c) { return DelayText(c.approach->HCM_Delay); }, delayed},
-        {"Approach LOS", [](Column& c) { return LevelOf(c.approach->HCM_Delay); }, delayed},
+        {"Approach Delay (s)", [](Column& c) { return DelayText(c.approach->HCM_Delay); }, kPrime},
+        {"Approach LOS", [](Column& c) { return LevelOf(c.approach->HCM_Delay); }, kPrime},
     };
     // clang-format on
 }
