@@ -136,10 +136,8 @@ QString TMapWnd::GetMapCaption() const {
 }
 
 QString TMapWnd::GetMapDescription() const {
-    // A result of the Highway Capacity Manual names its edition in the hint.
-    const auto name = [](const auto& row) { return *row.printed ? row.printed : row.hint; };
     const int diagram = Net().mMapDiagramType;
-    const char* const ofDiagram = name(DiagramRowOf(diagram));
-    const char* const ofLabels = name(LabelRowOf(Net().mMapNodeInfoType));
+    const char* const ofDiagram = DiagramRowOf(diagram).printed;
+    const char* const ofLabels = LabelRowOf(Net().mMapNodeInfoType).printed;
     return *ofDiagram && (diagram != ttVolumes || !*ofLabels) ? ofDiagram : ofLabels;
 }

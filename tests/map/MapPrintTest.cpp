@@ -101,13 +101,11 @@ TEST_F(MapPrint, ThePageNamesWhatTheMapShows) {
         eGridInfo information;
         const char* description;
     };
-    constexpr Case kCases[] = {
-        {ttNone, giNone, ""},
-        {ttNone, giCycles, "Cycle Lengths"},
-        {ttPhase, giCycles, "Phases"},
-        {ttVolumes, giLOS, "Levels of Service"},
-        {ttVolumes, giNone, "Volumes"},
-        {ttVolumes, giHCM6thLOSNode, "HCM 6th Edition level of service of each intersection"}};
+    constexpr Case kCases[] = {{ttNone, giNone, ""},
+                               {ttNone, giCycles, "Cycle Lengths"},
+                               {ttPhase, giCycles, "Phases"},
+                               {ttVolumes, giLOS, "Levels of Service"},
+                               {ttVolumes, giNone, "Volumes"}};
     for (const Case& c : kCases) {
         net.mMapDiagramType = c.diagram;
         net.mMapNodeInfoType = c.information;
