@@ -182,6 +182,36 @@ TEST_F(HcmSections, ATwoWayStopHasTheManualsFigures) {
     EXPECT_THAT(text, HasSubstr("~: Volume exceeds capacity"));
 }
 
+// The on-ramp leaves at a slant, so that the off-ramp's traffic turns left twice.
+TEST_F(HcmSections, TheVolumesUnderAStopSignAreThoseOfAllTurns) {
+    constexpr int SW = 9;
+    town.Change([&] {
+        town.build.Stop(1, 0, 0);
+        town.build.External(11, 0, -900);
+        town.build.External(12, 0, 900);
+        town.build.External(13, -900, 0);
+        town.build.External(14, 700, 700);
+        town.build.Street("Main Street", 30, {11, 1, 12});
+        town.build.Street("Ramps", 30, {13, 1, 14});
+        town.build.Connect();
+        town.build.Leg(1, "NB", {}, {1, 410}, {0, 50, true});
+        town.build.Leg(1, "SB", {1, 80}, {1, 340}, {});
+        town.build.Leg(1, "EB", {}, {}, {0, 45, true});
+        town.build.Leg(1, "SW", {}, {}, {});
+        town.Group(EB, LN_LEFT_TURN_2).mLaneGroupLanesNumber = 1;
+        town.Group(EB, LN_LEFT_TURN_2).mLaneGroupVolume = 60;
+    });
+    const auto turns = [&](TReportType report) {
+        Print(town.net, report);
+        return Movement("EBL2", "Traffic Vol, veh/h") + " " + Movement("EBL", "Traffic Vol, veh/h");
+    };
+    town.Signs({EB, SW});
+    EXPECT_EQ(turns(rptHCM2010TWSCDetail), "60 0");
+    EXPECT_EQ(turns(rptHCM6thTWSCDetail), "60 0");
+    town.Signs({EB, SW, NB, SB});
+    EXPECT_EQ(turns(rptHCM6thAWSCDetail), "60 0");
+}
+
 TEST_F(HcmSections, ATwoWayStopHasItsBaysInMetres) {
     LayPublishedTee(town, 240, 160);
     town.Change([&] {

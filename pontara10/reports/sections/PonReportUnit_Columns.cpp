@@ -74,12 +74,12 @@ public:
                 approach.ApproachExitVolume(true) > 0)
                 Add(d, LN_THRU);
             if (kByLeg.Has(type)) Add(d, LN_THRU);
-            if (const TCLaneGroup* uTurn = approach.GetLaneGroup(LN_U_TURN);
-                kOfStopControl.Has(type) && uTurn && (uTurn->mIsSharedBySettings || IsInUse(uTurn)))
-                Add(d, LN_U_TURN);
             for (const DirectionEnum movement : kMainMovements)
-                if (kByRoundaboutLeg.Has(type) ||
-                    (kOfStopControl.Has(type) && approach.GetLaneGroup(movement)))
+                if (kByRoundaboutLeg.Has(type)) Add(d, movement);
+            for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
+                if (const TCLaneGroup* group = approach.GetLaneGroup(movement);
+                    kOfStopControl.Has(type) && group &&
+                    (IsMain(movement) || group->mIsSharedBySettings || IsInUse(group)))
                     Add(d, movement);
         });
     }
