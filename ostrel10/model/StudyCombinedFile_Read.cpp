@@ -81,7 +81,9 @@ bool IsLaneTitle(const std::string& title) {
     return DirectionNameToBit(title.substr(0, 2)) && std::ranges::count(kTurns, title.substr(2));
 }
 
-int32_t MovementOfTitle(const std::string& title) {
+// Two turns to one side, as "EBL2" and "EBL", are one here.
+int32_t MovementOfTitle(std::string_view title) {
+    if (title.ends_with('2')) title.remove_suffix(1);
     if (title.ends_with('L')) return kLeft;
     if (title.ends_with('T')) return kThrough;
     return title.ends_with('R') ? kRight : 0;
@@ -348,12 +350,15 @@ void StudyCombinedFile::ReadLanes() {
         if (record == "Volume")
             for (const Approach& approach : intersection->approaches)
                 intersection->DropHourWithoutTime(approach);
+        std::map<std::pair<Approach*, int32_t>, int32_t> sums;
         for (size_t column = 0; column < line.size(); ++column) {
             Approach* approach =
                 intersection->FindApproach(DirectionNameToBit(titles[column].substr(0, 2)));
-            if (approach && !line[column].empty())
-                ApplyLaneField(record, *approach, MovementOfTitle(titles[column]),
-                               ToInteger(Unmarked(line[column])));
+            if (!approach || line[column].empty()) continue;
+            const int32_t movement = MovementOfTitle(titles[column]);
+            int32_t& sum = sums[{approach, movement}];
+            sum += ToInteger(Unmarked(line[column]));
+            ApplyLaneField(record, *approach, movement, sum);
         }
     }
     skipped.Show();

@@ -135,22 +135,28 @@ void AverageDay::StoreIn(Intersection& intersection, Import& step) const {
     }
 }
 
-// A longer count is divided among its quarter hours.
+// A longer count is divided among its quarter hours; two turns to one side are one here.
 void AddInterval(AverageDay& day, const CountedTimes::Interval& interval) {
-    constexpr std::pair<int, int32_t> kTurns[] = {
-        {LN_LEFT_TURN, kLeft}, {LN_THRU, kThrough}, {LN_RIGHT_TURN, kRight}};
+    constexpr std::tuple<int, int, int32_t> kTurns[] = {{LN_LEFT_TURN_2, LN_LEFT_TURN, kLeft},
+                                                        {LN_THRU, LN_THRU, kThrough},
+                                                        {LN_RIGHT_TURN, LN_RIGHT_TURN_2, kRight}};
     const int quarters = interval.duration / ::kQuarterHour;
     const TMovementCounts& counts = interval.counts;
     for (int approach = 1; approach <= 9; ++approach)
-        for (const auto& [movement, turn] : kTurns)
-            for (int quarter = 0; quarter < quarters; ++quarter) {
-                if (counts.intervals[approach][movement] == 0) continue; // no column has it
-                const int64_t vehicles = counts.counts[approach][movement];
+        for (const auto& [first, last, turn] : kTurns) {
+            int64_t vehicles = 0;
+            CountQuality quality = cqNone; // no column has it
+            for (int movement = first; movement <= last; ++movement) {
+                const CountQuality own = counts.quality[approach][movement];
+                if (counts.intervals[approach][movement] == 0 || own == cqNone) continue;
+                vehicles += counts.counts[approach][movement];
+                quality = quality == cqNone ? own : std::max(quality, own);
+            }
+            for (int quarter = 0; quarter < quarters; ++quarter)
                 day.Add((Time{interval.time} * 60 + quarter * kQuarterHour) % kDay,
                         {DirectionNameToBit(kApproachNames[approach]), turn},
-                        vehicles / quarters + (quarter < vehicles % quarters),
-                        counts.quality[approach][movement]);
-            }
+                        vehicles / quarters + (quarter < vehicles % quarters), quality);
+        }
 }
 
 void TellOfImport(std::vector<std::string> lines, int mostDays) {

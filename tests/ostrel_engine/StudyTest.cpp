@@ -185,9 +185,9 @@ Distance,91,,10,
 
 [Lanes]
 Lane Group Data
-RECORDNAME,INTID,NBU,NBL,NBT,EBR,PED
-Lanes,12,5,1,2,1,
-Volume,12,,101,400,,)");
+RECORDNAME,INTID,NBU,NBL2,NBL,NBT,EBR,PED
+Lanes,12,5,1,0,2,1,
+Volume,12,,60,41,400,,)");
     DBufferedFile archive;
     archive.OpenRead(folder / "a.csv");
     return StudyCombinedFile(archive, &study).Read();

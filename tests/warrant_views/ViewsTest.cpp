@@ -445,7 +445,9 @@ TEST_F(Views, CountFilesReplaceCountsAndTellOnceWhatTheySkip) {
 
 TEST_F(Views, AnHoursCountsAndThoseOfAnApproachThatNobodyIncludedTakePart) {
     const Approach& south = *Site().FindApproach(kSouthbound);
-    ImportVolumeFile(doc, File("DATE,TIME,INTID,SBT\n1/2/26,07:00-08:00,12,202\n"));
+    ImportVolumeFile(doc, File("DATE,TIME,INTID,SBT,WBR,WBR2\n1/2/26,07:00-08:00,12,202,31,14\n"));
+    // Two turns to one side are one here.
+    EXPECT_EQ(Site().FindApproach(kWestbound)->GetMovementVolumeInHour(7 * kHour, kRight), 45);
     EXPECT_TRUE(south.include.IsSet());
     EXPECT_EQ(south.GetVolumeInHour(7 * kHour), 202);
     EXPECT_EQ(south.FindVehicleVolume(7 * kHour, kThrough)->volume.value, 51);
