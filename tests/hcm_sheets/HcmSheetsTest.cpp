@@ -116,6 +116,9 @@ TEST_F(HcmWindow, F12AndAnEmptiedCellBringTheNetworksDefaultsBack) {
         Press(Qt::Key_Tab);
         return before + " " + Text("NBT", label);
     };
+    Open(cwHCM2010AutoForm);
+    EXPECT_EQ(entered("Growth Factor", "1.13", Qt::Key_F12), "1.13 1.00");
+    EXPECT_EQ(entered("Startup Lost Time (s)", "2.6", Qt::Key_F12), "2.6 2.0");
     for (const eChildWindow kind : {cwHCM2010AutoForm, cwDXHCM6thAuto}) {
         Open(kind);
         EXPECT_EQ(entered("Ideal Satd. Flow (vphpl)", "1750", Qt::Key_F12), "1750 1900");

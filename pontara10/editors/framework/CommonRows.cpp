@@ -59,14 +59,16 @@ SheetRow FutureVolume() {
 }
 
 SheetRow GrowthFactor() {
-    return {.label = "Growth Factor",
-            .tip = "Adjustment for Growth (0.5 to 3.0)",
-            .type = riDecimal,
-            .decimals = 2,
-            .limits = {50, 300},
-            .where = AtMovement,
-            .show = [](Cell c) { return c.group->growthFactor; },
-            .store = itGrowth};
+    return {
+        .label = "Growth Factor",
+        .tip = "Adjustment for Growth (0.5 to 3.0)",
+        .type = riDecimal,
+        .decimals = 2,
+        .limits = {50, 300},
+        .where = AtMovement,
+        .show = [](Cell c) { return c.group->growthFactor; },
+        .store = itGrowth,
+        .revert = [](Cell c) { c.group->SetData(c.group->LaneGroupNet().defgrowth, itGrowth); }};
 }
 
 SheetRow SpeedLimit() {

@@ -233,7 +233,9 @@ template <class E> struct MovementRows {
              .where = AtLanes,
              .show =
                  [](Cell c) { return c.group->mStartUpLostTimeDiff + hcm6th::kUsualStartUpLoss; },
-             .store = itStartUpLostTime},
+             .store = itStartUpLostTime,
+             .revert =
+                 [](Cell c) { c.group->SetData(hcm6th::kUsualStartUpLoss, itStartUpLostTime); }},
             {.label = "Extension of Effect.Green Time (s)",
              .tip = "Extension of Effective Green Time (s)",
              .decimals = 1,
