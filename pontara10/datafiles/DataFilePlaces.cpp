@@ -27,10 +27,13 @@ fs::path DataFilePath(const TCNetwork& net, const std::string& stored) {
     std::string text = ToDisplay(stored);
     std::ranges::replace(text, '\\', '/');
     const fs::path folder = net.NetworkFileName.parent_path();
-    // of another machine: what came along lies beside the network
     const bool onDrive = text.size() > 1 && text[1] == ':';
-    const fs::path path = folder / (onDrive ? fs::path(text).filename() : fs::path(text));
+    fs::path path = folder / (onDrive ? fs::path(text).filename() : fs::path(text));
     std::error_code ignored;
+    // of another machine or a former place: what came along lies beside the network
+    if (const fs::path beside = folder / path.filename();
+        !fs::exists(path.parent_path(), ignored) && !FilesMatching(beside).empty())
+        path = beside;
     if (fs::exists(path, ignored) || text.find('*') != std::string::npos) return path;
     const std::vector<fs::path> alike = FilesMatching(path);
     return alike.empty() ? path : alike.front();

@@ -429,6 +429,17 @@ TEST_F(Exchange, FilesOfEachIntersectionAreFoundAndScanned) {
     EXPECT_THAT(scan.commentList, ElementsAre("Ann"));
 }
 
+TEST_F(Exchange, FilesThatCameAlongWithTheNetworkAreFoundBesideIt) {
+    PutFile(folder / "Timing.csv", "");
+    net.NetworkFileName = folder / "town.pon";
+    for (const char* stored : {"TIMING.CSV", "C:\\Towns\\Timing.csv", "/former/place/Timing.csv"})
+        EXPECT_EQ(DataFilePath(net, stored), folder / "Timing.csv") << stored;
+    EXPECT_EQ(DataFilePath(net, "/former/place/T*.csv"), folder / "T*.csv");
+    EXPECT_EQ(DataFilePath(net, "/former/place/Other.csv"), "/former/place/Other.csv");
+    const TemporaryFolder elsewhere; // where it may be yet to be written
+    EXPECT_EQ(DataFilePath(net, (elsewhere / "Timing.csv").string()), elsewhere / "Timing.csv");
+}
+
 TEST_F(Exchange, WrittenVolumesReplaceTheirHourAlone) {
     net.dataDate = -1;
     EXPECT_EQ(all.WriteVolumes(file), "");
