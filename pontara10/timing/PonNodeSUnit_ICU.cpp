@@ -339,9 +339,9 @@ private:
         const auto forGroups = [&](int leg, auto action) {
             if (const TSApproach* approach = SApproach(end.node, icu.ICUDiamondD[leg]))
                 for (const Turn turn : {Left, Through, Right})
-                    if (const int to = icu.ICUDiamondD[(leg + 1 + turn) % 4])
-                        if (auto* group = approach->GetLG(approach->FindDirectionToApproach(to)))
-                            action(*group, turn);
+                    if (const int m = approach->FindDirectionToApproach(
+                            icu.ICUDiamondD[(leg + 1 + turn) % 4]))
+                        action(*approach->GetLG(m), turn);
         };
         for (int leg = 0; leg <= 3; ++leg)
             forGroups(leg, [&](TSLaneGroup& group, Turn turn) {
