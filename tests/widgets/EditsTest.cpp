@@ -7,9 +7,11 @@
 #include "TextBoxes.h"
 #include "TypingPlace.h"
 #include <gtest/gtest.h>
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QClipboard>
 #include <QComboBox>
+#include <QCompleter>
 #include <QHBoxLayout>
 #include <QPushButton>
 #include <QTest>
@@ -294,6 +296,19 @@ TEST(TextBoxes, ATextThatHasLinesCanBeEdited) {
     EXPECT_EQ(box.text(), "Main\nStreet E");
     QTest::keyClick(&box, Qt::Key_Z, Qt::ControlModifier);
     EXPECT_EQ(box.text(), "Main\nStreet East");
+}
+
+TEST(TextBoxes, AProposalIsTakenByKeys) {
+    WatchTextBoxes(*qApp);
+    QLineEdit box;
+    QCompleter proposals(QStringList{"Future.pon", "Today.pon"});
+    box.setCompleter(&proposals);
+    box.show();
+    box.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&box));
+    QTest::keyClicks(&box, "Fu");
+    QTest::keyClick(proposals.popup(), Qt::Key_Down);
+    EXPECT_EQ(box.text(), "Future.pon");
 }
 
 TEST(ComboUp, TellsThatItsListClosed) {

@@ -65,6 +65,9 @@ void PasteAsByKeys(const QMenu& menu) {
 bool StaysInBox(QWidget& widget, QFocusEvent& covered) {
     QLineEdit* box = TextBoxOf(widget);
     if (!box) return false;
+    // A list of proposals leaves the box its keyboard, and waits for its answer.
+    const QWidget* list = QApplication::activePopupWidget();
+    if (list && list->focusProxy() == box) return false;
     const QSignalBlocker quiet(widget), quietBox(box);
     static_cast<QObject&>(widget).event(&covered);
     return true;
