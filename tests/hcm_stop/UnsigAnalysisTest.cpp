@@ -216,6 +216,16 @@ TEST(Hcm2000Stops, TheSignOfALegThatNobodyArrivesByDoesNotCount) {
     EXPECT_EQ(delayWithout(SB, {NB, EB, WB}), allWay);
 }
 
+TEST(Hcm2000Stops, TrafficWithoutLanesHasNeitherDelayNorRatio) {
+    Town town;
+    LayPublishedTee(town, 250, 150);
+    town.Change([&] { town.build.Leg(1, "NB", {0, 40}, {}, {0, 120}); });
+    PerformUnsigCalc(town.Stop());
+    const TSLaneGroup& left = town.Group(NB, LN_LEFT_TURN);
+    EXPECT_EQ(left.UNS_Delay, THCMUnsigAnalysis::kNoCapacity);
+    EXPECT_EQ(left.uns_volCap, THCMUnsigAnalysis::kNoCapacity);
+}
+
 TEST(Hcm2000Stops, UTurnsCountWithTheLeftTurns) {
     for (const std::initializer_list<int> stopped : {std::initializer_list{NB}, {NB, EB, WB}}) {
         const auto delays = [&](int back, int left, int leftLanes = 1) {

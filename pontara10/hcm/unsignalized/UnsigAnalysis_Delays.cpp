@@ -171,7 +171,7 @@ bool THCMUnsigAnalysis::SpreadLaneResults(Slot slot, const TSApproach& approach)
         if (!hasItsOwn)
             group.UNS_Delay = MeanDelay(group.UNS_Delay, group.UNSHourlyFlowRate, served);
         if (std::ranges::max(group.mLGLaneVolume) > 0) return;
-        group.UNS_Delay = kNoCapacity;
+        group.UNS_Delay = group.uns_volCap = kNoCapacity;
         allHaveLanes = false;
     });
     return allHaveLanes;
