@@ -1,4 +1,5 @@
 #include "ApproachSlots.h"
+#include "AdjustLanes.h"
 #include "PonApproachIds.h"
 #include "PonTIAVolumes.h"
 #include "TurnTypes.h"
@@ -173,10 +174,22 @@ bool ApproachSlots::PlaceLaneGroups(int k) {
     const bool joinsLefts = active(LN_LEFT_TURN_2) && active(LN_LEFT_TURN),
                joinsRights = active(LN_RIGHT_TURN) && active(LN_RIGHT_TURN_2);
     if (count == 3 && active(LN_THRU) && (joinsLefts || joinsRights)) {
+        TCLaneGroup &inner = *active(joinsLefts ? LN_LEFT_TURN : LN_RIGHT_TURN),
+                    &outer = *active(joinsLefts ? LN_LEFT_TURN_2 : LN_RIGHT_TURN_2),
+                    *&turn = joinsLefts ? left : right;
         thru = active(LN_THRU);
-        joined[k] = active(joinsLefts ? LN_LEFT_TURN_2 : LN_RIGHT_TURN_2);
-        (joinsLefts ? left : right) =
-            JoinTurns(*active(joinsLefts ? LN_LEFT_TURN : LN_RIGHT_TURN), *joined[k]);
+        if (inner.mLaneGroupLanesNumber == 0 && outer.mLaneGroupLanesNumber > 0) {
+            joined[k] = &inner; // it travels in the through lanes
+            turn = &outer;
+            thru = CopyLaneGroupFields(*thru);
+            thru->mPHFAdjustedVol = static_cast<int16_t>(
+                thru->mPHFAdjustedVol +
+                Round(inner.mPHFAdjustedVol *
+                      (joinsLefts ? equivalentLeftInThruLane : equivalentRightInThruLane)));
+        } else {
+            joined[k] = &outer;
+            turn = JoinTurns(inner, outer);
+        }
     } else if (count == 3) {
         TCLaneGroup** const columns[] = {&left, &thru, &right};
         auto column = std::begin(columns);
@@ -268,7 +281,7 @@ int ApproachSlots::GetCurrentLocalIndex(const TCLaneGroup* group) const {
             if (AreLaneGroupsEqual(group, LaneGroupOf(movement))) return movement;
     for (const int k : kLocalApproaches)
         if (AreLaneGroupsEqual(group, joined[k]))
-            return group->mLaneGroupDirection < LN_THRU ? LeftMovement(k) : RightMovement(k);
+            return MovementJoinedBy(group->mLaneGroupDirection, k);
     return -1;
 }
 

@@ -8,9 +8,16 @@
 struct ApproachSlotIds {
     int approach = 0; // 0: none
     DirectionEnum left = LN_NONE, thru = LN_NONE, right = LN_NONE;
-    DirectionEnum joined = LN_NONE; // a second turn to one side, which is analysed with the first
+    DirectionEnum joined = LN_NONE; // one of two turns to one side: see MovementJoinedBy
 };
 using SlotIds = IndexedArray<ApproachSlotIds, 1, 4>;
+
+// The outer of two turns to one side is analysed with the inner one. Where only the outer one has a
+// lane, the inner one is analysed with the way straight on, in whose lanes it travels.
+constexpr int MovementJoinedBy(DirectionEnum joined, int k) {
+    if (joined == LN_LEFT_TURN_2) return LeftMovement(k);
+    return joined == LN_RIGHT_TURN_2 ? RightMovement(k) : ThruMovement(k);
+}
 
 // The legs and lane groups of one signal as the four local approaches of NemaMovements.h. It points
 // into the node, so it is good until the next edit; what has to last is Ids(). The node itself is

@@ -216,9 +216,15 @@ TYPED_TEST(SignalAnalysis, TheWayStraightOnIsNoTurnBesideTwoTurnsToOneSide) {
     outer.SetData(40, TypeParam::fields.rtorVolumeItem);
     EXPECT_EQ(signal.Results<TypeParam>().IntVolumeN[1][18], 70 + (48 - 40) / 0.8);
 
-    // Where one of them shares a lane with it, nobody needs to agree to anything.
+    // Where one of them travels in its lanes, it counts there, and nobody needs to agree to
+    // anything.
     signal.Lanes("NB", {0, 130, true}, {2, 710}, {1, 95});
-    EXPECT_GT(signal.Results<TypeParam>().MovementControlDelay(NB, LN_THRU), 0);
+    const auto& shared = signal.Results<TypeParam>();
+    const double lane = 1900 * (TypeParam::is6th ? 1 - 0.0078 * 2 : 1 / 1.02) * 0.91;
+    for (const DirectionEnum movement : {LN_THRU, LN_LEFT_TURN})
+        EXPECT_NEAR(shared.MovementVolumeToCapacity(NB, movement),
+                    (710 + 1.4 * 130) / (2 * lane * 50.5 / 182), 0.001);
+    EXPECT_LT(shared.MovementVolumeToCapacity(NB, LN_LEFT_TURN_2), 0.15); // 60 in a lane
 }
 
 // There 130 turn in one lane and 60 in the other.

@@ -7,7 +7,6 @@ constexpr double adjustmentFactor = 0.9, preferenceFactor = 0.67;
 
 // A left turn takes 1.4 times as long as a through vehicle, a right turn 1.5 times.
 constexpr double equivalentThruInLeftLane = 5.0 / 7, equivalentRightInLeftLane = 14.0 / 15;
-constexpr double equivalentLeftInThruLane = 1.4, equivalentRightInThruLane = 1.5;
 constexpr double equivalentLeftInRightLane = 15.0 / 14, equivalentThruInRightLane = 2.0 / 3;
 
 // What turning vehicles weigh against the others in the shared lane when it is decided whose lane

@@ -7,6 +7,9 @@
 // nearest such approach: traffic spreads until the lanes are equally full, and the shared lane then
 // counts as a through lane or as one more turn lane.
 
+// What a turning vehicle counts in a through lane
+constexpr double equivalentLeftInThruLane = 1.4, equivalentRightInThruLane = 1.5;
+
 template <typename T> struct ByTurn {
     T left{}, thru{}, right{};
     bool operator==(const ByTurn&) const = default;

@@ -104,7 +104,7 @@ int SignalValues::ApproachMovementToNema(int approachId, DirectionEnum direction
     const int k = LocalApproachOf(approachId);
     if (k == 0 || direction < LN_LEFT_TURN_2 || direction > LN_RIGHT_TURN_2) return 0;
     const auto& [approach, left, thru, right, joined] = mColumnApproach[k];
-    if (joined == direction) return direction < LN_THRU ? LeftMovement(k) : RightMovement(k);
+    if (joined == direction) return MovementJoinedBy(joined, k);
     const std::pair<DirectionEnum, int> places[] = {
         {left, LeftMovement(k)}, {thru, ThruMovement(k)}, {right, RightMovement(k)}};
     for (const auto& [taker, number] : places)

@@ -269,10 +269,14 @@ std::vector<std::string> NotesNeeded(const TSSignal& node, const std::string& en
                       : "Shared L-R not supported by HCM Engine. Results calculated based on "
                         "Kestrova's interpretation of HCM 2010 to continue analysis.");
     });
-    for (const auto& [leg, left, thru, right, second] : SignalResults<E>::Of(node).mColumnApproach)
-        if (second != LN_NONE)
-            notes.push_back("Movements [" + MovementName(leg, second < LN_THRU ? left : right) +
-                            ", " + MovementName(leg, second) + "] are analyzed as one lane group.");
+    for (const auto& [leg, left, thru, right, joined] : SignalResults<E>::Of(node).mColumnApproach)
+        if (joined != LN_NONE) {
+            const DirectionEnum with = joined == LN_LEFT_TURN_2    ? left
+                                       : joined == LN_RIGHT_TURN_2 ? right
+                                                                   : thru;
+            notes.push_back("Movements [" + MovementName(leg, with) + ", " +
+                            MovementName(leg, joined) + "] are analyzed as one lane group.");
+        }
     for (const bool included : {true, false}) {
         const std::string turns = UnsignalisedTurns<E>(node, included);
         note(!turns.empty(), "Unsignalized Delay for [" + turns +
