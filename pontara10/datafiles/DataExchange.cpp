@@ -198,10 +198,9 @@ std::string DataExchange::ReadTimings(const Path& path) {
 std::string DataExchange::WriteTimings(const Path& path) {
     if (net.dataTiming.empty())
         return Refuse("Write Timing", "Must specify timing plan, try again.");
-    const auto column = static_cast<std::size_t>(MasterFields[faPlanID].length);
-    if (net.dataTiming.str().size() > column && !SameText(path.extension().string(), ".csv"))
-        return Refuse("Write Timing", "Only a .csv file holds a timing plan name of more than 10 "
-                                      "characters, try again.");
+    if (const std::string trouble = TTimingFile::PlanNameTrouble(path, net.dataTiming.str());
+        !trouble.empty())
+        return Refuse("Write Timing", trouble.c_str());
     TTimingFile file(net);
     file.SetFilter(
         {.curI = scope.curI, .curZone = scope.curZone, .planID = UpperCase(net.dataTiming.str())});

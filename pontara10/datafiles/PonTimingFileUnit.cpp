@@ -70,6 +70,13 @@ TTimingFile::TTimingFile(TCNetwork& network, OptRunState state)
     mWriteTiming = run.WriteTiming;
 }
 
+std::string TTimingFile::PlanNameTrouble(const std::filesystem::path& file,
+                                         const std::string& plan) {
+    const auto column = static_cast<std::size_t>(MasterFields[faPlanID].length);
+    if (plan.size() <= column || SameText(file.extension().string(), ".csv")) return "";
+    return "Only a .csv file holds a timing plan name of more than 10 characters, try again.";
+}
+
 bool TTimingFile::VInScope(int node) const {
     return net.NetNode(node) && net.NetNode(node)->IsSignal();
 }

@@ -12,6 +12,9 @@ public:
     // With WriteTiming, written records say from which run they come, and with which weights.
     explicit TTimingFile(TCNetwork& network, OptRunState state = {});
 
+    // Why `file` would hold only a part of this name; empty when it holds all
+    static std::string PlanNameTrouble(const std::filesystem::path& file, const std::string& plan);
+
     std::string vGetDescription() const override { return "Timing Plans"; }
     bool VInScope(int node) const override;
     void VAddFields(int node) override;

@@ -77,13 +77,15 @@ TEST_F(OptimisationResults, SummariesAreSharesOfTheirOwnCycle) {
 }
 
 TEST_F(OptimisationResults, FailuresAreToldOnceAndNeverCalledComplete) {
-    ScriptedPrompts prompts{{mrOk}, {mrOk}};
+    ScriptedPrompts prompts{{mrOk}, {mrOk}, {mrOk}};
     opt.RawMOENetInfo("90,5,NB");
     opt.RawMOENetInfo("x" + std::string(40, ','));
     EXPECT_TRUE(opt.Database().Query("SELECT * FROM RawMOESummary").empty());
     EXPECT_FALSE(opt.WriteSummary(folder / "no such folder/a.csv"));
+    EXPECT_FALSE(AppendTimings(n1.net, opt, {}, "SATURDAY NOON", folder / "timing.dat"));
     EXPECT_THAT(prompts.asked, testing::ElementsAre(HasSubstr("Unable to insert record."),
-                                                    "File in use.  Close file and re-try."));
+                                                    "File in use.  Close file and re-try.",
+                                                    HasSubstr("Only a .csv file holds")));
 }
 
 TEST_F(OptimisationResults, RunsAreAppendedUnderOneHeader) {

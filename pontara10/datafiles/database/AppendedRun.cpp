@@ -84,6 +84,10 @@ bool AppendMeasures(TCalcNetwork& net, TdmOpt& dmOpt, const RunScope& scope,
 
 bool AppendTimings(TCalcNetwork& net, TdmOpt& dmOpt, const RunScope& scope, const std::string& plan,
                    const std::filesystem::path& file) {
+    if (const std::string trouble = TTimingFile::PlanNameTrouble(file, plan); !trouble.empty()) {
+        Prompts().Message({trouble, mtError});
+        return false;
+    }
     dmOpt.SetTimeStamp();
     TTextFilter filter;
     const TCNode* node = net.NetNode(scope.node);
