@@ -113,7 +113,7 @@ public:
                                    distance = Field(distances, node, column);
             if (next.empty()) break;
             summing = summing && !distance.empty();
-            if (summing) sum += ToInteger(Unmarked(distance));
+            if (summing) sum += ToReal(Unmarked(distance));
             node = ToInteger(next);
             if (const Intersection* reached = study.FindIntersection(node)) return {reached, sum};
         }

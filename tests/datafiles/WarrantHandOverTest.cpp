@@ -11,7 +11,8 @@
 // What the main program writes, the warrant program reads without a complaint, in feet and mph and
 // at its time of day.
 TEST(WarrantHandOver, TheSampleNetworkBecomesAStudy) {
-    std::vector<std::tuple<int32_t, double, double>> found;
+    std::vector<std::pair<int32_t, double>> found;
+    std::vector<double> distances[2]; // in feet, also from a metric network
     for (const bool metric : {false, true}) {
         const TemporaryFolder folder;
         DataFileEditor editor;
@@ -31,10 +32,11 @@ TEST(WarrantHandOver, TheSampleNetworkBecomesAStudy) {
         EXPECT_THAT(site.GetName(), testing::HasSubstr("Harbor"));
         EXPECT_THAT(site.GetVehicleVolumeTimes(), testing::ElementsAre(62100, 63000, 63900, 64800));
         EXPECT_GT(east.adjIntDist.value, 100);
-        found.emplace_back(east.speedLimit.value, east.adjIntDist.value,
-                           east.GetVolumeInHour(62100));
+        for (const auto& intersection : study.intersections)
+            for (const ostrel::Approach& approach : intersection.approaches)
+                distances[metric].push_back(approach.adjIntDist.value);
+        found.emplace_back(east.speedLimit.value, east.GetVolumeInHour(62100));
     }
-    EXPECT_EQ(std::get<0>(found[0]), std::get<0>(found[1]));
-    EXPECT_NEAR(std::get<1>(found[0]), std::get<1>(found[1]), 4);
-    EXPECT_EQ(std::get<2>(found[0]), std::get<2>(found[1]));
+    EXPECT_THAT(distances[1], testing::Pointwise(testing::DoubleNear(1), distances[0]));
+    EXPECT_EQ(found[0], found[1]);
 }
