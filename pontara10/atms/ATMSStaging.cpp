@@ -86,7 +86,7 @@ std::string TakeCoordination(TATMSStaging& to, const TCTimePlan& plan) {
     to.Patterns_Number = std::max(to.Patterns_Number, 1);
     to.Patterns_Seqnc = 1;
     to.Patterns_Cycle = Seconds(plan.mTimePlanCycle);
-    to.Patterns_Offset = Seconds(plan.GetTimePlanOffset()) % to.Patterns_Cycle;
+    to.Patterns_Offset = ModCycle(Seconds(plan.GetTimePlanOffset()), to.Patterns_Cycle);
     return "";
 }
 
