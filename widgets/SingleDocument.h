@@ -15,9 +15,10 @@ public:
     virtual bool OpenDocument(const std::filesystem::path& file) = 0;
     virtual bool SaveDocument(const std::filesystem::path& file) = 0; // clears the changed mark
     virtual bool IsChanged() const = 0;
+    // by a save under this name
     virtual std::filesystem::path FileToWrite(const std::filesystem::path& file) const {
         return file;
-    } // by a save under this name
+    }
 };
 
 // The program's own words. Texts are UTF-8.

@@ -24,8 +24,9 @@ struct ScheduleSearch {
         scheduleScanIndex = scheduleFound = 0;
         activeDayPlanIndex = bestMonthCount = bestDayCount = bestDateCount = 255;
     }
+    // true: the end was passed
     bool ScheduleSearchSlice(std::span<const ScheduleRecord> schedule, const BcdTime& today,
-                             int entries); // true: the end was passed
+                             int entries);
 };
 
 struct DayPlanChoice {

@@ -16,12 +16,13 @@ enum SeriesKind : uint8_t {
     kLastStatusRequest,
 };
 enum TxState : uint8_t { kTxIdle, kTxReady, kTxSent, kTxAnswered, kTxFailed, kTxRetry = 6 };
+// 1-7: failures in a row
 enum LocalCommState : uint8_t {
     kLocalGood = 0,
     kLocalFailed = 8,
     kLocalOnTrial = 9,
     kNoLocal = 10
-}; // 1-7: failures in a row
+};
 enum DetectorSource : uint8_t { kFirstSource, kSecondSource, kSubstitutes, kNoSource };
 enum CommandSource : uint8_t { kManualSource = 1, kSystemSource, kTimeBaseSource };
 

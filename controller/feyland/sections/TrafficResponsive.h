@@ -6,12 +6,13 @@
 //   sensors > eight samples > the nearest of 24 signatures
 namespace feyland {
 
+// 1 is none too
 enum SectionAlgorithm : uint8_t {
     kNoAlgorithm = 2,
     kThresholdAlgorithm,
     kSignatureAlgorithm,
     kAdaptiveAlgorithm
-}; // 1 is none too
+};
 
 void ResetSensorSamples(Station& s);
 // once a second: judges and normalises the samples that have arrived

@@ -40,8 +40,9 @@ enum class SharedLaneCase {
     Case10     // LR
 };
 
+// by the lanes that are open
 std::optional<SharedLaneCase> SelectAdjustmentCase(const ApproachSlots& slots, int k,
-                                                   const ByTurn<int>& lanes); // that are open
+                                                   const ByTurn<int>& lanes);
 
 class AdjustLanesAndVolume {
 public:

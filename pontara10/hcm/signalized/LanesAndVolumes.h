@@ -19,6 +19,7 @@ private:
 using SignalHCM2010SupportLanesAndVolumes = LanesAndVolumes<Hcm2010>;
 using SignalHCM6thSupportLanesAndVolumes = LanesAndVolumes<Hcm6th>;
 
+// any may be null
 template <class E>
 bool HasSharedAndExclusiveLanes(const TCLaneGroup* left, const TCLaneGroup* thru,
-                                const TCLaneGroup* right); // any may be null
+                                const TCLaneGroup* right);

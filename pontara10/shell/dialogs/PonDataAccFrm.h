@@ -24,9 +24,9 @@ public:
 
     explicit TDataAcc(QWidget* owner);
 
-    void CallUp(TSNetwork& network, Page page,
-                int node); // node 0: the network's zone, or all of it
-    void SelectFile();     // of the page in front, as the next two
+    // node 0: the network's zone, or all of it
+    void CallUp(TSNetwork& network, Page page, int node);
+    void SelectFile(); // of the page in front, as the next two
     void Read();
     void Write();
     bool InScan() const { return scan.InScan(); }

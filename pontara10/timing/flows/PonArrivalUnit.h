@@ -76,8 +76,8 @@ public:
     void DoubleCyc();
     void ExtendFlowPatternCycle(int32_t newCyc);
     void SuperCleanup(bool bDouble); // fewer steps, the same volume
-    void RemoveBeginings(double t,
-                         int32_t base); // the first t vehicles of every pulse above the base
+    // the first t vehicles of every pulse above the base
+    void RemoveBeginings(double t, int32_t base);
 
     // Combining with another profile of the same cycle
     void AddFlowPattern(const TFlowPattern& srcFlow);
