@@ -43,7 +43,7 @@ def note(gone, come, place):
             kind.example = kind.example or (place, None, line)
 
 
-for name in sorted({file.name for folder in (then, now) for file in folder.iterdir()}):
+for name in sorted({file.name for folder in (then, now) for file in folder.glob("*.txt")}):
     compared = subprocess.run(
         ["diff", "--text", "--new-file", "--unified=0", then / name, now / name],
         capture_output=True, encoding="latin-1", check=False)

@@ -27,6 +27,8 @@ public:
     void Undo() { window.Item("dxbUndo")->trigger(); }
     void Redo() { window.Item("dxbRedo")->trigger(); }
 
+    void AgreeToAnalyses(); // else reports and labels leave out those that ask first
+
     // The property sheets in front, once the node's window of that kind is open.
     std::vector<class TPropSheet*> Sheets(eChildWindow kind, int node);
 
@@ -37,7 +39,6 @@ private:
             return prompt.buttons & mbOK ? mrOk : mrYes;
         }
     };
-    void AgreeToAnalyses();
     std::string SheetTexts(int node);
     std::string Reports();
     std::string MapTexts();

@@ -1,0 +1,463 @@
+// compare_edits FOLDER PART PARTS NETWORK   makes every kind of edit that the editor offers, each
+//                                           from the same network, and writes what it has moved
+// A line is the kind of edit, its place, where something has moved, what, of how many, the states
+// of all of them before and after, and one of them as an example. PART of PARTS takes its share of
+// the nodes, so that several can work on one network.
+#include "DataExchange.h"
+#include "Folders.h"
+#include "Moments.h"
+#include "NetworkDefaults.h"
+#include "NetworkPartition.h"
+#include "OffsetPasses.h"
+#include "PonErrorCheckUnit.h"
+#include "PonMapFrm.h"
+#include "PonNodeSUnit.h"
+#include "PonPropUnit.h"
+#include "PonTransFrm.h"
+#include "Progress.h"
+#include "RingLayouts.h"
+#include "SettingsEdit.h"
+#include "TimingCluster.h"
+#include <fstream>
+#include <QApplication>
+#include <QClipboard>
+#include <QMouseEvent>
+#include <QTimer>
+
+namespace {
+
+// A number that belongs to the texts, on every machine and in every state of the suite.
+unsigned Dice(const std::string& text) {
+    unsigned hash = 2166136261;
+    for (const char character : text)
+        hash = (hash ^ static_cast<unsigned char>(character)) * 16777619;
+    return hash >> 7;
+}
+
+class Trial {
+public:
+    Trial(const std::filesystem::path& file, std::ostream& text) : network(file), out(text) {
+        Open();
+    }
+
+    void Do(const std::string& kind, const std::string& place, std::set<int> edited,
+            const std::function<void()>& edit) {
+        for (const int id : std::set(edited)) // who shares a controller shares its plan
+            if (const TCTimePlan* plan = net.NetNode(id)->Plan())
+                for (const int other : plan->NodeIds()) edited.insert(other);
+        edit();
+        const Changes changes = ChangesBetween(base, MomentOf(net), edited);
+        Write(kind, place, changes);
+        for (int steps = 0; net.undoMang.CanUndo() && steps < 100; ++steps) editor->Undo();
+        Changes left = ChangesBetween(base, MomentOf(net, Analysed::No), edited);
+        std::erase_if(left, [](const auto& change) { return !change.second.isInput; });
+        if (left.empty()) return;
+        Write("undone: " + kind, place, left);
+        Open();
+    }
+
+    std::unique_ptr<Editor> editor = std::make_unique<Editor>();
+    TSNetwork& net = editor->net;
+
+private:
+    void Open() {
+        net.mNetworkIsChanged = false; // else it would be saved first
+        editor->Open(network);
+        editor->AgreeToAnalyses();
+        MomentOf(net);
+        editor->RecalculateAll();
+        net.undoMang.Clear();
+        base = MomentOf(net);
+    }
+    void Write(const std::string& kind, const std::string& place, const Changes& changes) {
+        constexpr const char* kWhere[] = {"here", "next to it", "elsewhere"};
+        if (changes.empty()) out << kind << '\t' << place << "\n";
+        for (const auto& [what, change] : changes)
+            out << kind << '\t' << place << '\t' << kWhere[static_cast<int>(what.first)] << '\t'
+                << what.second << '\t' << (change.isInput ? "input" : "result") << '\t'
+                << change.count << '\t' << change.before << '\t' << change.after << '\t'
+                << change.example << '\n';
+        out.flush(); // the last line tells what came before a crash
+    }
+
+    const std::filesystem::path network;
+    std::ostream& out;
+    Moment base;
+};
+
+// ---- on the map ----
+
+class Mouse {
+public:
+    explicit Mouse(Editor& editor)
+        : window(editor.window), map(dynamic_cast<TMapWnd&>(*window.ChildForm(cwMap))),
+          net(editor.net) {}
+
+    void Draw(const PointInfo& from, const PointInfo& to, Shift shift = {}) {
+        LookAt(from);
+        map.EndTool();
+        map.AddLinkClick();
+        Click(from);
+        Click(to, shift);
+    }
+    void Move(int node, const PointInfo& to) {
+        const PointInfo from = net.NetNode(node)->mCNodePoint;
+        LookAt(from);
+        map.EndTool();
+        map.MoveNodeClick();
+        Click(from);
+        Click(to);
+    }
+    void Select(int node, int approach) {
+        window.DoOpenPropertyForm(cwMap, node, approach, true, fvSidePanel);
+    }
+    void Delete(int node, int approach) {
+        Select(node, approach);
+        map.Delete1Click();
+    }
+    void ChangeCurvature(int node, int approach) {
+        Select(node, approach);
+        map.RemoveCurvature1Click();
+    }
+    void Bend(int node, int approach, double degrees) { // at this end
+        const int from = net.NetNode(node)->GetAdjacentNodeId(approach);
+        if (!net.NetNode(node)->GetApproach(approach)->mApproachIsCurved)
+            ChangeCurvature(node, approach);
+        const TCNode& end = *net.NetNode(node);
+        const int leg = end.FindApproachIdFromNode(from);
+        const PointInfo handle = end.GetApproach(leg)->mBezierPoint1;
+        LookAt(handle);
+        Select(node, leg);
+        Click(handle);
+        Click(Turned(handle, end.mCNodePoint, degrees));
+    }
+    static PointInfo Turned(const PointInfo& point, const PointInfo& around, double degrees) {
+        const double angle = degrees * std::numbers::pi / 180, x = point.x - around.x,
+                     y = point.y - around.y;
+        return {around.x + Round(x * std::cos(angle) - y * std::sin(angle)),
+                around.y + Round(x * std::sin(angle) + y * std::cos(angle)), 0};
+    }
+
+private:
+    void LookAt(const PointInfo& point) { // a unit of the network is a pixel
+        corner = {point.x - 100, point.y + 100, 0};
+        map.MapPanel1->SetPos(corner, 4);
+    }
+    void Click(const PointInfo& at, Shift shift = {}) {
+        const QPointF pixel(at.x - corner.x, corner.y - at.y);
+        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+            QMouseEvent event(type, pixel, map.MapPanel1->mapToGlobal(pixel), Qt::LeftButton,
+                              type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton,
+                              shift);
+            QApplication::sendEvent(map.MapPanel1, &event);
+        }
+    }
+
+    TfrmPontaraMain& window;
+    TMapWnd& map;
+    TSNetwork& net;
+    PointInfo corner;
+};
+
+PointInfo Between(const PointInfo& a, const PointInfo& b, double part) {
+    return {Round(a.x + part * (b.x - a.x)), Round(a.y + part * (b.y - a.y)), 0};
+}
+
+// Where five streets meet, a small turn may make another one of them the through street.
+std::string AtManyLegs(const TCNode& node) {
+    return node.NumberOfNotNilApproaches() > 4 ? ", many legs" : "";
+}
+
+void DragNode(Trial& trial, Mouse& mouse, int id) {
+    const TCNode& node = *trial.net.NetNode(id);
+    const std::string place = std::to_string(id);
+    const PointInfo at = node.mCNodePoint;
+    std::string manyLegs = AtManyLegs(node);
+    int nearest = 0;
+    double length = 0;
+    for (int leg = 1; leg <= 9; ++leg)
+        if (const TCNode* next = trial.net.NetNode(node.GetAdjacentNodeId(leg))) {
+            if (manyLegs.empty()) manyLegs = AtManyLegs(*next);
+            const double distance =
+                std::hypot(next->mCNodePoint.x - at.x, next->mCNodePoint.y - at.y);
+            if (!nearest || distance < length) {
+                nearest = leg;
+                length = distance;
+            }
+        }
+    if (!nearest) return;
+    const PointInfo other = trial.net.NetNode(node.GetAdjacentNodeId(nearest))->mCNodePoint;
+    for (const int degrees : {10, 40}) // its shortest street turns by that
+        trial.Do("map: drag a node, streets turn by up to " + std::to_string(degrees) + " degrees" +
+                     manyLegs,
+                 place, {id}, [&] { mouse.Move(id, Mouse::Turned(at, other, degrees)); });
+}
+
+void EditOnMap(Trial& trial, int id) {
+    Mouse mouse(*trial.editor);
+    const TSNetwork& net = trial.net;
+    const std::string place = std::to_string(id);
+    DragNode(trial, mouse, id);
+    trial.Do("map: delete a node", place, {id}, [&] { mouse.Delete(id, 0); });
+    {
+        const PointInfo at = net.NetNode(id)->mCNodePoint;
+        trial.Do("map: draw a street from a node", place, {id}, [&] {
+            mouse.Draw(at, {at.x + 280, at.y + 410, 0});
+        });
+    }
+    for (int leg = 1; leg <= 9; ++leg) {
+        const int other = net.NetNode(id)->GetAdjacentNodeId(leg);
+        if (!other) continue;
+        const std::string street = place + " from " + std::to_string(other);
+        const std::set<int> ends{id, other};
+        const PointInfo near = net.NetNode(id)->mCNodePoint, far = net.NetNode(other)->mCNodePoint;
+        for (const int degrees : {10, -10, 40, -40})
+            trial.Do("map: bend a street by " + std::to_string(std::abs(degrees)) + " degrees" +
+                         AtManyLegs(*net.NetNode(id)),
+                     street + (degrees < 0 ? " clockwise" : ""), ends,
+                     [&] { mouse.Bend(id, leg, degrees); });
+        if (id > other) continue; // what concerns both ends alike
+        trial.Do("map: " +
+                     std::string(net.NetNode(id)->GetApproach(leg)->mApproachIsCurved ? "straighten"
+                                                                                      : "curve") +
+                     " a street",
+                 street, ends, [&] { mouse.ChangeCurvature(id, leg); });
+        trial.Do("map: delete a street", street, ends, [&] { mouse.Delete(id, leg); });
+        const PointInfo middle = Between(near, far, 0.4),
+                        aside = Mouse::Turned(Between(near, far, 0.8), middle, 80);
+        trial.Do("map: draw a street that ends at another", street, ends,
+                 [&] { mouse.Draw(middle, aside); });
+        trial.Do("map: draw a street across another", street, ends,
+                 [&] { mouse.Draw(Between(aside, middle, 2), aside); });
+        trial.Do("map: draw a bridge", street, ends,
+                 [&] { mouse.Draw(Between(aside, middle, 2), aside, Qt::ControlModifier); });
+    }
+}
+
+// ---- in the sheets ----
+
+// What somebody may enter there, whatever stands there now: each choice of a list, else a number.
+std::vector<std::string> Entries(TPropSheet& sheet, int col, int row) {
+    const TRowInfo info = sheet.RowInfo(row);
+    std::vector<std::string> texts = info.ComboValues;
+    switch (info.RowType) {
+    case riComboDyn:
+        if (sheet.OnGetStrings) sheet.OnGetStrings(col, row, texts);
+        break;
+    case riComboEx: texts = {"0", "1", "2", "3", "1L", "2R"}; break;
+    case riCheck: texts = {"0", "1"}; break;
+    case riButton:
+    case riColor:
+    case riDisabled:
+    case riOutput: return {};
+    case riString:
+    case riLongString:
+    case riMemo: texts = {"7"}; break;
+    default: break;
+    }
+    if (texts.empty()) {
+        constexpr int kMost = 900; // hardly anybody enters more
+        const int most = std::min(info.lMax, std::max(info.lMin, 0) + kMost);
+        for (const double part : {0.37, 0.61})
+            texts.push_back(FixedToStr(
+                static_cast<int>(info.lMin + part * (double(most) - info.lMin)), info.nDecimals));
+    }
+    std::erase(texts, sheet.GetCells(col, row));
+    if (info.ComboValues.empty() && info.RowType != riComboDyn && info.RowType != riComboEx &&
+        texts.size() > 1)
+        texts.resize(1);
+    return texts;
+}
+
+void EditSheet(Trial& trial, eChildWindow kind, std::size_t which, int id) {
+    const auto open = [&]() -> TPropSheet* {
+        const auto sheets = trial.editor->Sheets(kind, id);
+        return which < sheets.size() ? sheets[which] : nullptr;
+    };
+    TPropSheet* sheet = open();
+    for (int row = 1; sheet && row < sheet->RowCount(); ++row, sheet = open()) {
+        const std::string label = sheet->GetCells(0, 0) + ": " + sheet->RowInfo(row).RowLabel;
+        std::vector<int> cells;
+        for (int col = 1; col < sheet->ColCount(); ++col)
+            if (const eCellStat state = sheet->CellState(col, row);
+                state == csNormal || state == csOverride)
+                cells.push_back(col);
+        if (cells.empty()) continue;
+        const int col = cells[Dice(label + std::to_string(id)) % cells.size()];
+        const std::string place = std::to_string(id) + ' ' + sheet->GetCells(col, 0);
+        for (const std::string& text : Entries(*sheet, col, row)) {
+            const bool isChoice = sheet->RowInfo(row).RowType == riComboDyn ||
+                                  !sheet->RowInfo(row).ComboValues.empty();
+            trial.Do(label + (isChoice ? " = " + text : ""), place + " = " + text, {id}, [&] {
+                QApplication::clipboard()->setText(QString::fromLatin1(text));
+                sheet->FocusCellAt(col, row, true);
+                sheet->PasteBlock();
+            });
+            sheet = open();
+            if (!sheet || row >= sheet->RowCount()) return;
+        }
+    }
+}
+
+void EditSheets(Trial& trial, int id) {
+    for (int kind = cwLane; kind <= cwNodeEdit; ++kind) {
+        if (kind == cwTimeSpace || kind == cwVirtualController) continue;
+        const auto sheets = trial.editor->Sheets(static_cast<eChildWindow>(kind), id).size();
+        for (std::size_t i = 0; i < sheets; ++i)
+            EditSheet(trial, static_cast<eChildWindow>(kind), i, id);
+    }
+}
+
+// ---- by commands ----
+
+void EditPlan(Trial& trial, int id) {
+    const TSSignal* signal = AsSignal(trial.net.NetNode(id));
+    if (!signal) return;
+    const std::string place = std::to_string(id);
+    for (int leg = 1; leg <= 9; ++leg)
+        if (const int other = signal->GetAdjacentNodeId(leg); AsSignal(trial.net.NetNode(other)))
+            trial.Do("run two signals from one controller", place + " and " + std::to_string(other),
+                     {id, other}, [&] {
+                         TIntegerValuesList both;
+                         both.AddIntegerValueToList(id);
+                         both.AddIntegerValueToList(other);
+                         SetTimingCluster(*signal->SPlan(), both);
+                     });
+    for (const auto& [name, layout] :
+         {std::pair("rings as at a diamond", DiamondRingBarrierLayout()),
+          std::pair("rings in standard order",
+                    MadeStandard(signal->Plan()->mTimePlaneBarRingPosPhases, {}))})
+        trial.Do(name, place, {id}, [&, layout = layout] {
+            SetRingLayout(*signal->SPlan(), layout, {spNonStandard});
+        });
+}
+
+void UseCommands(Trial& trial, int id) {
+    for (const char* command :
+         {"dxbOptSplits", "dxbOptCycle", "dxbOptOffset", "miEastWest", "miNorthSouth"}) {
+        TfrmPontaraMain& window = trial.editor->window;
+        window.DoOpenPropertyForm(cwMap, id, 0, true, fvSidePanel);
+        window.UpdateRibbonState();
+        if (window.Item(command)->isEnabled())
+            trial.Do(std::string("command ") + command, std::to_string(id), {id},
+                     [&] { window.Item(command)->trigger(); });
+    }
+}
+
+struct Unread : TErrorCheckBase {
+    void AddFinding(const std::string&, int, int, const std::string&) override {}
+};
+
+// Files of the same network with other volumes, lanes and timings.
+void ReadDataFiles(Trial& trial, const std::set<int>& all) {
+    TSNetwork& net = trial.net;
+    const TemporaryFolder folder;
+    Unread findings;
+    DataExchange files(net, 0, "%any%");
+    {
+        NetTrans other(net);
+        for (const int id : all) {
+            ForEachLaneGroup(*net.NetNode(id), [id](TCLaneGroup& group) {
+                if (group.mLaneGroupVolume) group.SetData(group.mLaneGroupVolume + id, itVolume);
+            });
+            if (TSSignal* signal = AsSignal(net.NetNode(id)))
+                signal->SPlan()->IncreaseTimePlanOffset(10 * id, false);
+        }
+        other.end();
+    }
+    files.WriteVolumes(folder / "VOLUME.CSV");
+    files.WriteTimings(folder / "TIMING.CSV");
+    files.WritePhasings(folder / "PHASING.CSV");
+    files.WriteLanes(folder / "LANES.CSV");
+    files.WriteLayout(folder / "LAYOUT.CSV");
+    net.SaveFile(folder / "other.pon", TCNetwork::SaveMode::Copy);
+    while (net.undoMang.CanUndo()) trial.editor->Undo();
+
+    const auto read = [&](const char* what, const std::function<void()>& reading) {
+        trial.Do(std::string("read ") + what, "all", all, reading);
+    };
+    read("volumes", [&] { files.ReadVolumes(folder / "VOLUME.CSV", vsCSV, findings); });
+    read("timings", [&] { files.ReadTimings(folder / "TIMING.CSV"); });
+    read("phasings", [&] { files.ReadPhasings(folder / "PHASING.CSV"); });
+    read("lanes", [&] { files.ReadLanes(folder / "LANES.CSV"); });
+    read("layout", [&] { files.ReadLayout(folder / "LAYOUT.CSV"); });
+    for (const auto& [what, option] :
+         {std::pair("lanes of a network", moLane), std::pair("volumes of a network", moVolume),
+          std::pair("timings of a network", moTiming)})
+        read(what, [&, option = option] { net.MergeFile(folder / "other.pon", {moByID, option}); });
+}
+
+void OptimiseNetwork(Trial& trial, const std::set<int>& all) {
+    IProgress silent;
+    Unread tips;
+    trial.Do("optimise the network's offsets", "all", all,
+             [&] { OptimizeNetworkOffsets(trial.net, {.level = 1}, silent, tips); });
+    trial.Do("partition the network", "all", all, [&] { PartitionNet(trial.net, 50, silent); });
+}
+
+void EditWholeNetwork(Trial& trial) {
+    TSNetwork& net = trial.net;
+    std::set<int> all;
+    for (int id = 1; id <= net.mMaxNodeId; ++id)
+        if (net.NetNode(id)) all.insert(id);
+    const struct {
+        const char* name;
+        double degrees, scale;
+    } transformations[] = {{"turn by 10 degrees", 10, 1},
+                           {"turn by 70 degrees", 70, 1},
+                           {"turn by 90 degrees", 90, 1},
+                           {"scale by 1.5", 0, 1.5},
+                           {"shift", 0, 1}};
+    for (const auto& [name, degrees, scale] : transformations)
+        trial.Do(std::string("map: ") + name, "all", all, [&, degrees = degrees, scale = scale] {
+            TransformNetwork(net, {{0, 0, 0}, {370, -220, 0}, degrees, scale});
+        });
+    ReadDataFiles(trial, all);
+    OptimiseNetwork(trial, all);
+    trial.Do("command dxbMetric", "all", all,
+             [&] { trial.editor->window.Item("dxbMetric")->trigger(); });
+    for (const DefaultsPage& page : NetworkDefaultPages())
+        for (const NetworkDefault& setting : page.settings)
+            if (setting.setAll)
+                trial.Do(std::string("Set All: ") + setting.caption, "all", all, [&] {
+                    const auto [least, most] = setting.limits;
+                    const int value = setting.kind == DefaultKind::Number
+                                          ? least + (std::min(most, least + 900) - least) * 37 / 100
+                                          : !setting.field.get(net);
+                    const SettingsEdit edit(net);
+                    setting.field.set(net, value);
+                    net.AddToNetworkCurChanges(NET_CHANGED_NET_SETTINGS);
+                    setting.setAll(net, value, "%any%");
+                });
+}
+
+} // namespace
+
+int main(int count, char** arguments) {
+    if (count != 5) return 2;
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(count, arguments);
+    SetProgramFolder(std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../../bin");
+    QTimer closer; // of dialogs that an entry opens
+    QObject::connect(&closer, &QTimer::timeout, [] {
+        if (QWidget* dialog = QApplication::activeModalWidget()) dialog->close();
+    });
+    closer.start(0);
+
+    const std::filesystem::path network = arguments[4];
+    const int part = std::atoi(arguments[2]), parts = std::atoi(arguments[3]);
+    std::ofstream out(std::filesystem::path(arguments[1]) /
+                      (network.stem().string() + '.' + arguments[2] + ".txt"));
+    Trial trial(network, out);
+    std::vector<int> nodes;
+    for (int id = 1; id <= trial.net.mMaxNodeId; ++id)
+        if (trial.net.NetNode(id)) nodes.push_back(id);
+    for (std::size_t i = static_cast<std::size_t>(part); i < nodes.size();
+         i += static_cast<std::size_t>(parts)) {
+        EditOnMap(trial, nodes[i]);
+        EditSheets(trial, nodes[i]);
+        EditPlan(trial, nodes[i]);
+        UseCommands(trial, nodes[i]);
+    }
+    if (part == 0) EditWholeNetwork(trial);
+}
