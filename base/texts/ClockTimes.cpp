@@ -89,6 +89,21 @@ std::string_view WithoutDate(std::string_view text) {
     return isBetweenNumbers ? text.substr(blank + 1) : text;
 }
 
+// "07:00:00" of "2016-03-15T07:00:00-05:00": what follows the seconds is a time zone, and so is
+// what follows any time behind a "T". Elsewhere "07:00-08:00" names an end.
+std::string_view ClockIn(std::string_view text) {
+    const std::string_view clock = WithoutDate(text);
+    const std::size_t sign = clock.find_last_of("+-");
+    if (sign == clock.npos) return clock;
+    std::string zone(clock.substr(sign + 1));
+    if (zone.size() == 5 && zone[2] == ':') zone.erase(2, 1);
+    const bool mayBeZone = (zone.size() == 2 || zone.size() == 4) &&
+                           zone.find_first_not_of(kDigits) == std::string::npos;
+    const bool hasSeconds = std::ranges::count(clock.substr(0, sign), ':') == 2;
+    const bool followsT = text.substr(0, text.size() - clock.size()).ends_with('T');
+    return mayBeZone && (hasSeconds || followsT) ? clock.substr(0, sign) : clock;
+}
+
 } // namespace
 
 std::string MinutesToTimeStr(int32_t minutes) {
@@ -107,7 +122,7 @@ int32_t HHMMStrToMinutes(std::string_view text) {
         return v - v / 100 * 40;
     }
     const std::string capitals = UpperCase(text);
-    const FirstTime first(WithoutDate(capitals)), end(first.others);
+    const FirstTime first(ClockIn(capitals)), end(ClockIn(first.others));
     if (first.Half() != HalfDay::None) return first.MinutesOfDay(first.Half());
     // "1:30-2:30 PM" begins at most half a day before it ends.
     const int32_t from = first.MinutesOfDay(end.Half());
@@ -131,7 +146,7 @@ std::optional<TimeSpan> ReadTimeSpan(std::string_view text) {
                StrToIntLoose(time.minutes) < 60 && StrToIntLoose(time.hours) <= 24;
     };
     const std::string capitals = UpperCase(text);
-    const FirstTime first(WithoutDate(capitals)), end(first.others);
+    const FirstTime first(ClockIn(capitals)), end(ClockIn(first.others));
     const bool namesOther =
         !LettersOf(first.before).empty() && HalfDayNamed(first.before) == HalfDay::None;
     if (namesOther || !isPossible(first)) return std::nullopt;
