@@ -17,7 +17,8 @@ std::string Cells(std::initializer_list<int32_t> numbers) {
 }
 
 // A line of the record's name, the intersection's number and the cells of each direction. Those of
-// an approach that isn't included stay empty, or a reader would take it for one that is there.
+// an approach that isn't included stay empty, or a reader would take it for one that is there. So
+// do the volumes of one that nobody has counted at that time: it is not without traffic.
 template <typename CellsOf>
 std::string Line(const char* record, const Intersection& intersection, int cells, CellsOf cellsOf) {
     std::string line = record + Cells({intersection.id.value});
@@ -88,7 +89,11 @@ void StudyCombinedFile::WriteLaneGroups(Time from, Time to) {
         return Cells({each.leftLanes.value, each.thruLanes.value, each.rightLanes.value});
     };
     const auto shared = [](const Approach& each) { return Cells({0, each.sharing.value}) + ','; };
+    const auto isCounted = [&](const UnitVolume& count) {
+        return count.beginTime.value < to && count.endTime.value > from;
+    };
     const auto volumes = [&](const Approach& each) {
+        if (!each.vehicleVolumes.FindIf(isCounted)) return std::string(3, ',');
         const auto perHour = [&](int32_t movement) {
             return Truncated(each.GetMovementVolumeInWindow(from, to, movement) * scale);
         };

@@ -239,7 +239,7 @@ TEST(CombinedFile, ASecondHourJoinsTheFirstAndIsOneStepToUndo) {
         AllOf(
             HasSubstr("\r\n7,0,10,20,3\r\n"),
             HasSubstr("\r\nName,12,Oak Road,\"\"\"Old\"\" Oak \"\"Road\"\"\",Elm. East;,,,,,\r\n"),
-            HasSubstr("\r\nDistance,12,720.00,0.00,"), HasSubstr("\r\nVolume,12,102,400,0,0,")));
+            HasSubstr("\r\nDistance,12,720.00,0.00,"), HasSubstr("\r\nVolume,12,102,400,0,,,,")));
 
     Study again;
     archive.OpenRead(folder / "out.csv");
