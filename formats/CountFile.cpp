@@ -34,6 +34,28 @@ bool NamesHours(std::string_view title) {
     return title.empty() || title == "1";
 }
 
+// "All Vehicles (Cars + Trucks)", but neither "Small Vehicles" nor a firm, "All Traffic Data", nor
+// a sum, "Total Vehicles,1204"
+bool NamesAllVehicles(std::string_view title) {
+    for (const char* word : {"EXCEPT", "EXCL", "WITHOUT"})
+        if (title.find(word) != std::string_view::npos) return false;
+    title = title.substr(0, title.find('('));
+    title = title.substr(0, title.find_last_not_of(" ,;:\t-") + 1);
+    for (const std::string_view name : {"ALL VEHICLES", "TOTAL VEHICLES", "ALL TRAFFIC",
+                                        "TOTAL TRAFFIC", "ALL CLASSES", "ALL VEHICLE CLASSES"}) {
+        if (!title.ends_with(name)) continue;
+        const std::string_view before = title.substr(0, title.size() - name.size());
+        if (before.empty() || before.back() < 'A') return true;
+    }
+    return false;
+}
+
+// "2016-03-15" of "2016-03-15T07:00:00-05:00"
+std::string WithoutClock(const std::string& text) {
+    const std::size_t colon = text.find(':'), end = text.substr(0, colon).find_last_of(" T");
+    return colon == std::string::npos ? text : text.substr(0, end);
+}
+
 // The leg of which a column may count a movement whose name is not known: "NB" for "NB Thru" and
 // "Northbound Left", none for "End Time", "NB Total" and "NB Peds".
 std::string LegNamedBy(const std::string& column) {
@@ -50,9 +72,16 @@ bool IsMovement(const TTextField& column) {
 
 } // namespace
 
-std::vector<std::string> LeftOutLines::Texts() const {
-    std::vector<std::pair<int, std::string>> found; // by the first line
-    for (const auto& [reason, numbers] : lines) {
+void LeftOutLines::Add(int line, const std::string& reason, Loss loss) {
+    auto& [lines, worst] = reasons[reason];
+    lines.insert(line);
+    worst = std::min(worst, loss);
+}
+
+LeftOutLines::Texts LeftOutLines::Sorted() const {
+    Texts texts;
+    for (const auto& [reason, found] : reasons) {
+        const auto& [numbers, loss] = found;
         constexpr std::size_t kLongest = 60; // of what is a sentence for somebody
         std::string text;
         for (auto line = numbers.begin(); line != numbers.end();) {
@@ -66,12 +95,9 @@ std::vector<std::string> LeftOutLines::Texts() const {
             text += (text.empty() ? "" : ", ") + std::to_string(first);
             if (last > first) text += "-" + std::to_string(last);
         }
-        found.emplace_back(*numbers.begin(),
-                           (numbers.size() > 1 ? "lines " : "line ") + text + ": " + reason);
+        texts.emplace(std::tuple(loss, -static_cast<int>(numbers.size()), *numbers.begin()),
+                      (numbers.size() > 1 ? "lines " : "line ") + text + ": " + reason);
     }
-    std::ranges::sort(found);
-    std::vector<std::string> texts;
-    for (const auto& [first, text] : found) texts.push_back(text);
     return texts;
 }
 
@@ -111,7 +137,7 @@ bool CountFile::VNamesTable() const {
 bool CountFile::VGoesOn() {
     if (nFlds == 0 || ReadRecord() != lkRecord) return false;
     TakeRecord();
-    return std::ranges::any_of(*movements,
+    return std::ranges::any_of(table->movements,
                                [this](const Column& column) {
                                    return column.number > 0 &&
                                           !flds[column.number].curData.empty() &&
@@ -123,26 +149,35 @@ bool CountFile::VGoesOn() {
 // ---- titles ----
 
 void CountFile::TakeTitle() {
-    const std::vector<TitleTag> tags = TagsIn(GetCurLine(), ttVolume);
-    const bool isOwn =
-        GetCurLine() == "Turning Movement Count" || std::ranges::any_of(tags, &TitleTag::begins);
-    if (!nextTitles) nextTitles = ofName;
-    for (Titles* each : {&titles, &*nextTitles}) {
-        each->areOwn = each->areOwn && isOwn;
-        each->nameHours = each->nameHours || NamesHours(UpperCase(GetCurLine()));
-        for (const auto& [type, value, begins] : tags) each->Take(type, value);
+    if (!nextTitles) {
+        nextTitles = ofName;
+        nextTitles->node = titles.node; // a form names its place and day once
+        nextTitles->day = titles.day;
     }
+    titles.Take(GetCurLine());
+    nextTitles->Take(GetCurLine());
     if (titles.duration > 0) tableDuration = titles.duration;
 }
 
-void CountFile::Titles::Take(eTagType type, const std::string& value) {
-    const auto span = type == ttTime ? ReadTimeSpan(value) : std::nullopt;
-    const int found = type == ttDate ? AnsiTextToDateInt(value) : -1; // a title may hold a "/"
-    if (type == ttInt) node = StrToIntLoose(value);
-    if (type == ttDuration) duration = StrToIntLoose(value);
-    if (type == ttComment) comment = value;
-    if (span) time = span->begin;
-    if (found >= 0) day = found;
+void CountFile::Titles::Take(const std::string& line) {
+    const std::vector<TitleTag> tags = TagsIn(line, ttVolume);
+    const std::string capitals = UpperCase(line);
+    areOwn = areOwn &&
+             (line == "Turning Movement Count" || std::ranges::any_of(tags, &TitleTag::begins));
+    nameHours = nameHours || NamesHours(capitals);
+    if (tags.empty()) last = line;
+    for (const auto& [type, value, begins] : tags) {
+        const auto span = type == ttTime ? ReadTimeSpan(value) : std::nullopt;
+        const int found = type == ttDate ? AnsiTextToDateInt(value) : -1; // it may hold a "/"
+        if (type == ttInt) node = StrToIntLoose(value);
+        if (type == ttComment) comment = value;
+        if (span) time = span->begin;
+        if (found >= 0) day = found;
+        if (type != ttDuration) continue;
+        const int minutes = StrToIntLoose(value);
+        const bool mayBeAll = minutes > kHour || capitals.find("DURATION") != std::string::npos;
+        (mayBeAll ? lasted : duration) = minutes;
+    }
 }
 
 // ---- columns ----
@@ -150,7 +185,10 @@ void CountFile::Titles::Take(eTagType type, const std::string& value) {
 void CountFile::TakeColumns() {
     if (nextTitles) titles = *std::exchange(nextTitles, std::nullopt);
     columnOf.fill(0);
-    auto found = std::make_shared<Columns>();
+    auto found = std::make_shared<Table>();
+    found->line = LineNumber();
+    found->title = titles.last;
+    found->isOfAllVehicles = NamesAllVehicles(UpperCase(titles.last));
     std::set<std::string> legs; // of which a column may be whose name is not known
     for (int k = 1; k <= nFlds; ++k) {
         const int field = MasterFieldNamed(flds[k].name);
@@ -162,11 +200,15 @@ void CountFile::TakeColumns() {
         if (approach == kPedApproach) return;
         const std::string name(MasterFields[MovementField(approach, movement)].name);
         const int k = FindField(name);
-        if (k > 0 || legs.contains(name.substr(0, 2))) found->push_back({k, approach, movement});
+        if (k > 0 || legs.contains(name.substr(0, 2)))
+            found->movements.push_back({k, approach, movement});
     });
-    movements = std::move(found);
+    table = std::move(found);
 
-    const int said = titles.duration, step = ShortestStep();
+    const int step = ShortestStep();
+    // "Study Duration: 120 Minutes" says nothing of the quarter hours below it.
+    const bool lasted = titles.lasted <= step && titles.lasted % kQuarterHour == 0;
+    const int said = titles.duration == 0 && lasted ? titles.lasted : titles.duration;
     const bool isUsual = step < kQuarterHour || step == 2 * kQuarterHour || step == kHour;
     tableDuration = said > 0 ? said : kQuarterHour;
     if (said == 0 ? isUsual : said == kQuarterHour && step == kHour) tableDuration = step;
@@ -214,13 +256,22 @@ bool CountFile::Repeats(int k) const {
     return FindField(flds[k].name) < k;
 }
 
-std::vector<std::string> CountFile::UnknownColumns() const {
-    std::vector<std::string> unknown;
-    for (int k = 1; k <= nFlds; ++k)
-        if (!flds[k].known && !flds[k].name.empty())
-            unknown.push_back("the column " + Quoted(flds[k].name) +
-                              (Repeats(k) ? " stands there again" : " is not known"));
-    return unknown;
+void CountFile::LeaveOutUnknownColumns(LeftOutLines& leftOut) const {
+    for (int k = 1; k <= nFlds; ++k) {
+        if (flds[k].known || flds[k].name.empty()) continue;
+        const std::string column = "the column " + Quoted(flds[k].name);
+        if (Repeats(k))
+            leftOut.Add(LineNumber(), column + " stands there again");
+        else
+            leftOut.Add(LineNumber(), column + " is not known",
+                        LegNamedBy(flds[k].name).empty() ? LeftOutLines::OfAColumn
+                                                         : LeftOutLines::OfALeg);
+    }
+}
+
+// With a number: whoever counts an intersection alone needs none, and the program writes it always.
+bool CountFile::HoldsStoredHours() const {
+    return titles.areOwn && titles.duration == kHour && (titles.node > 0 || columnOf[faIntID] > 0);
 }
 
 // ---- records ----
@@ -252,6 +303,23 @@ int CountFile::NodeOfRecord() const {
     return end == std::string::npos || text[end] == ' ' ? StrToIntLoose(text) : 0;
 }
 
+std::string CountFile::NoTimeText() const {
+    const auto holdsClock = [](const TTextField& field) {
+        return field.curData.find(':') != std::string::npos && ReadTimeSpan(field.curData);
+    };
+    const auto isNamed = [](const TTextField& field) {
+        constexpr const char* kNames[] = {"TIME",     "HOUR",   "START", "BEGIN",
+                                          "INTERVAL", "PERIOD", "FROM"};
+        return std::ranges::any_of(
+            kNames, [&](const char* name) { return field.name.find(name) != std::string::npos; });
+    };
+    for (bool (*mayHoldIt)(const TTextField&) : {+holdsClock, +isNamed})
+        for (int k = 1; k <= nFlds; ++k)
+            if (!flds[k].known && mayHoldIt(flds[k]))
+                return "no time of day, which the column " + Quoted(flds[k].name) + " may hold";
+    return "no time of day";
+}
+
 // Spreadsheets name a day once, in the first of its rows, and may put it in front of the time.
 void CountFile::TakeDay(const std::string& date, const std::string& clock) {
     const bool isWithTime = date.empty() && clock.size() > std::string_view("12:15:00 PM").size();
@@ -259,7 +327,9 @@ void CountFile::TakeDay(const std::string& date, const std::string& clock) {
     if (text != lastDate) {
         lastDate = text;
         const bool dayFirst = isWithTime && strm->hasDayFirst.value_or(strm->separator == ';');
-        const auto found = dayFirst ? ReadShownDate(text, "dd/MM/yyyy") : ReadDateText(text);
+        const std::string dayAlone = WithoutClock(text);
+        const auto found =
+            dayFirst ? ReadShownDate(dayAlone, "dd/MM/yyyy") : ReadDateText(dayAlone);
         dayOfLastDate = found ? static_cast<int>(std::floor(*found)) : -1;
     }
     day = text.empty() ? -1 : dayOfLastDate;

@@ -11,11 +11,24 @@ constexpr int kQuarterHour = 15; // minutes of a count that doesn't say
 // What was not taken from a file, and why, for its user.
 class LeftOutLines {
 public:
-    void Add(int line, const std::string& reason) { lines[reason].insert(line); }
-    std::vector<std::string> Texts() const; // "lines 9, 14-17: "Total" is no time of day"
+    enum Loss {
+        OfALeg,      // in every line of a table
+        OfCounts,    // in the line itself
+        OfAColumn,   // that counts no movement, as "TOTAL"
+        OfEmptyRows, // which matter to averages alone
+    };
+    void Add(int line, const std::string& reason, Loss loss = OfCounts);
+
+    // What costs most stands first: the loss, the lines but negative, and the first line.
+    using Texts = std::multimap<std::tuple<Loss, int, int>, std::string>;
+    Texts Sorted() const; // "lines 9, 14-17: "Total" is no time of day"
 
 private:
-    std::map<std::string, std::set<int>> lines; // by reason
+    struct Reason {
+        std::set<int> lines;
+        Loss loss = OfEmptyRows;
+    };
+    std::map<std::string, Reason> reasons;
 };
 
 struct Count { // a year has millions
@@ -48,14 +61,22 @@ public:
         int number; // 0: none has the movement's name, but one that isn't known may be it
         int approach, movement;
     };
-    using Columns = std::vector<Column>;
     static constexpr int32_t kEmptyCell = -1; // 0 vehicles, if no other row counts them
     Count CountIn(const Column& column) const;
+    // Why the record counts nothing, where others do with it. Which column holds the time, only its
+    // user can tell: "Start" may be a day, "From" a street.
+    std::string NoTimeText() const;
 
-    // Of the table that was begun last
-    const std::shared_ptr<const Columns>& Movements() const { return movements; }
-    std::vector<std::string> UnknownColumns() const;
-    bool HoldsStoredHours() const { return titles.areOwn && titles.duration == 60; }
+    struct Table {
+        std::vector<Column> movements;
+        int line = 0;      // of the names of its columns
+        std::string title; // in front of it, as "Heavy Vehicles"
+        bool isOfAllVehicles = false;
+    };
+    // that was begun last
+    const std::shared_ptr<const Table>& CurrentTable() const { return table; }
+    void LeaveOutUnknownColumns(LeftOutLines& leftOut) const;
+    bool HoldsStoredHours() const;
     bool SaysDuration() const { return titles.duration > 0; }
     int TableDuration() const { return tableDuration; }
 
@@ -68,11 +89,12 @@ private:
     // What the lines in front of a table say of all its records
     struct Titles {
         int node = 0, day = -1, time = -1, duration = 0;
-        std::string comment;
+        int lasted = 0; // as long somebody has counted, or a count is
+        std::string comment, last;
         bool nameHours = false; // as "AM Peak Hour" does
         bool areOwn = true;     // nothing else stands there than what the program writes itself
 
-        void Take(eTagType type, const std::string& value);
+        void Take(const std::string& line);
     };
     void TakeTitle();
     void TakeColumns();
@@ -87,7 +109,7 @@ private:
     const Titles ofName;
     Titles titles;
     std::optional<Titles> nextTitles; // behind a table: they hold alone if names of columns follow
-    std::shared_ptr<const Columns> movements;
+    std::shared_ptr<const Table> table;
     IndexedArray<int, faComment, faIntID> columnOf{}; // 0 for none
     int tableDuration = kQuarterHour;
     bool hasOwnDuration = false;

@@ -1,17 +1,17 @@
 #include "CountedTimes.h"
 #include <algorithm>
 
-static constexpr const char* kRepeated = "the same time is counted already";
-
 void CountedTimes::Add(const CountFile& file, LeftOutLines& leftOut, int day, int time) {
-    if (tables.empty() || tables.back().columns != file.Movements() ||
+    if (tables.empty() || tables.back().read != file.CurrentTable() ||
         tables.back().leftOut != &leftOut)
-        tables.push_back({file.Movements(), &leftOut});
+        tables.push_back({file.CurrentTable(), &leftOut, ""});
+    Table& table = tables.back();
+    if (time < 0 && table.noTimeText.empty()) table.noTimeText = file.NoTimeText();
     records.push_back({day, static_cast<int16_t>(time), static_cast<int16_t>(file.duration),
-                       file.IsStoredHour(), file.LineNumber(),
+                       file.IsStoredHour(), table.read->isOfAllVehicles, file.LineNumber(),
                        static_cast<uint32_t>(tables.size() - 1),
                        static_cast<uint32_t>(counts.size())});
-    for (const CountFile::Column& column : *file.Movements()) {
+    for (const CountFile::Column& column : table.read->movements) {
         counts.push_back(file.CountIn(column));
         if (counts.back().quality == cqNone && column.number > 0)
             leftOut.Add(file.LineNumber(),
@@ -19,12 +19,13 @@ void CountedTimes::Add(const CountFile& file, LeftOutLines& leftOut, int day, in
     }
 }
 
-void CountedTimes::ForEach(const std::function<void(const Interval&)>& action) {
+void CountedTimes::ForEach(const std::function<void(const Interval&)>& action, bool ofGivenDays) {
     const auto begin = [](const Record& record) {
-        return std::tuple(record.day, record.time, record.duration, !record.isStored);
+        return std::tuple(record.day, record.time, record.duration, !record.isStored,
+                          !record.isOfAllVehicles);
     };
     if (!std::ranges::is_sorted(records, {}, begin)) std::ranges::stable_sort(records, {}, begin);
-    std::vector<Interval> day;
+    Day day;
     for (auto from = records.cbegin(); from != records.cend();) {
         const auto to = std::find_if(from + 1, records.cend(), [from](const Record& other) {
             return other.day != from->day || other.time != from->time || from->time < 0 ||
@@ -33,13 +34,17 @@ void CountedTimes::ForEach(const std::function<void(const Interval&)>& action) {
         Merge(from, to, day.emplace_back());
         from = to;
         if (from != records.cend() && from->day == day.back().day) continue;
+        LeaveOutUnfilled(day);
+        LeaveOutUndated(day, ofGivenDays);
+        LeaveOutUntimed(day);
         LeaveOutOverlaps(day);
         std::ranges::for_each(day, action);
         day.clear();
     }
 }
 
-// Each movement once. A later count takes the place of one that is marked as worse.
+// Each movement once. A later count takes the place of one that is marked as worse, but not one of
+// some vehicles that of all.
 void CountedTimes::Merge(Records::const_iterator from, Records::const_iterator to,
                          Interval& merged) const {
     merged.day = from->day;
@@ -47,33 +52,108 @@ void CountedTimes::Merge(Records::const_iterator from, Records::const_iterator t
     merged.duration = from->duration;
     merged.isStored = from->isStored;
     merged.line = from->line;
-    merged.leftOut = tables[from->table].leftOut;
+    merged.table = from->table;
     TMovementCounts& sum = merged.counts;
     for (auto record = from; record != to; ++record) {
-        const auto& [columns, leftOut] = tables[record->table];
+        const Table& table = tables[record->table];
+        const bool isOfSome = from->isOfAllVehicles && !record->isOfAllVehicles;
         auto count = counts.begin() + record->firstCount;
         bool repeats = false;
-        for (const auto& [number, approach, movement] : *columns) {
+        for (const auto& [number, approach, movement] : table.read->movements) {
             const auto [vehicles, quality] = *count++;
+            if (vehicles != CountFile::kEmptyCell && quality != cqNone)
+                merged.countedLegs.set(static_cast<std::size_t>(approach));
             if (vehicles == CountFile::kEmptyCell && to - from > 1) continue;
             const bool isCounted = sum.intervals[approach][movement] > 0;
-            if (isCounted && quality >= sum.quality[approach][movement]) {
+            if (isCounted && (isOfSome || quality >= sum.quality[approach][movement])) {
                 repeats = repeats || number > 0;
                 continue;
             }
             sum.Set(approach, movement, std::max(vehicles, 0), quality);
             sum.intervals[approach][movement] = 1;
         }
-        if (repeats) leftOut->Add(record->line, kRepeated);
+        if (repeats) table.leftOut->Add(record->line, RepeatedIn(from->table, record->table));
     }
     if (to - from > 1) sum.SumUp();
 }
 
-void CountedTimes::LeaveOutOverlaps(std::vector<Interval>& day) {
+void CountedTimes::LeaveOut(const Interval& interval, const std::string& reason,
+                            LeftOutLines::Loss loss) const {
+    tables[interval.table].leftOut->Add(interval.line, reason, loss);
+}
+
+std::string CountedTimes::RepeatedIn(uint32_t table, uint32_t own) const {
+    const std::string text = "the same time is counted already";
+    if (table == own) return text;
+    const CountFile::Table& other = *tables[table].read;
+    return text + " in the table of line " + std::to_string(other.line) +
+           (other.title.empty() ? "" : ", below \"" + other.title + "\"");
+}
+
+// A form has its rows before anybody counts. Where a whole hour is empty, or the day's counts have
+// not begun or are over, nobody has; an empty quarter between others is one without a vehicle.
+void CountedTimes::LeaveOutUnfilled(Day& day) const {
+    const auto isFilled = [](const Interval& each) {
+        return each.isStored || each.countedLegs.any();
+    };
+    for (auto from = std::ranges::find_if_not(day, isFilled); from != day.end();
+         from = std::find_if_not(from, day.end(), isFilled)) {
+        const auto to = std::find_if(from, day.end(), isFilled);
+        const Interval& last = *std::prev(to);
+        const bool isBetween = from != day.begin() && to != day.end();
+        if (isBetween && last.time + last.duration - from->time < 4 * kQuarterHour) {
+            from = to;
+            continue;
+        }
+        for (auto each = from; each != to; ++each)
+            LeaveOut(*each, "nothing is counted there", LeftOutLines::OfEmptyRows);
+        from = day.erase(from, to);
+    }
+}
+
+// Whether they are of another day, nobody knows.
+void CountedTimes::LeaveOutUndated(Day& day, bool ofGivenDays) const {
+    if (day.empty() || day.front().day >= 0 || records.back().day < 0) return;
+    using Quarters = std::bitset<2 * kMinutesPerDay / kQuarterHour>; // of a day and the night after
+    const auto quartersOf = [](const auto& each) {
+        Quarters quarters;
+        for (int time = each.time; time < each.time + each.duration; time += kQuarterHour)
+            quarters.set(static_cast<std::size_t>(time / kQuarterHour) % quarters.size());
+        return quarters;
+    };
+    Quarters dated;
+    bool isWritten = false;
+    for (const Record& each : records) {
+        if (each.day < 0 || each.time < 0) continue;
+        dated |= quartersOf(each);
+        isWritten = isWritten || each.isStored;
+    }
+    std::erase_if(day, [&](const Interval& each) {
+        const Quarters again = each.time < 0 ? dated : dated & quartersOf(each);
+        if (again.none() && !(isWritten && ofGivenDays)) return false;
+        LeaveOut(each, "counts that have a date hold over one without");
+        return true;
+    });
+}
+
+// One row may be a day's peak hour; of several nobody knows what they are.
+void CountedTimes::LeaveOutUntimed(Day& day) const {
+    const auto timed =
+        std::ranges::find_if(day, [](const Interval& each) { return each.time >= 0; });
+    if (timed == day.end() && day.size() < 2) return;
+    for (auto each = day.begin(); each != timed; ++each)
+        LeaveOut(*each, tables[each->table].noTimeText);
+    day.erase(day.begin(), timed);
+}
+
+void CountedTimes::LeaveOutOverlaps(Day& day) const {
     const auto isAsLong = [&](const Interval& each) {
         return each.duration == day.front().duration;
     };
     if (std::ranges::all_of(day, isAsLong)) return;
+    const auto isOfAllVehicles = [this](const Interval* each) {
+        return tables[each->table].read->isOfAllVehicles;
+    };
     std::set<const Interval*> leftOut;
     for (const Interval& hour : day) {
         std::vector<const Interval*> inside;
@@ -85,13 +165,17 @@ void CountedTimes::LeaveOutOverlaps(std::vector<Interval>& day) {
                 sum.Add(part.counts);
             }
         if (inside.empty()) continue;
-        if (!hour.isStored || sum.counts == hour.counts.counts) {
-            hour.leftOut->Add(hour.line, kRepeated);
+        const bool holds =
+            hour.isStored ? sum.counts != hour.counts.counts
+                          : isOfAllVehicles(&hour) && std::ranges::none_of(inside, isOfAllVehicles);
+        if (!holds) {
+            LeaveOut(hour, RepeatedIn(inside.front()->table, hour.table));
             leftOut.insert(&hour);
             continue;
         }
         for (const Interval* part : inside)
-            part->leftOut->Add(part->line, "an hour that was written later holds");
+            LeaveOut(*part, hour.isStored ? "an hour that was written later holds"
+                                          : RepeatedIn(hour.table, part->table));
         leftOut.insert(inside.begin(), inside.end());
     }
     std::vector<Interval> others;

@@ -1,12 +1,14 @@
 #pragma once
 #include "CountFile.h"
+#include <bitset>
 #include <deque>
 #include <functional>
 
-// The counts of one intersection, from any number of files and in any order. What counts the same
-// movement at the same time again is left out: heavy vehicles in a table of their own, or the sum
-// of an hour beside its quarters. Only an hour that the program has written takes their place.
-// Counts without a time, -1, are all different.
+// The counts of one intersection, from any number of files and in any order. Each movement is taken
+// once for a time: what counts it again is left out, as heavy vehicles in a table of their own, or
+// the sum of an hour beside its quarters. So is what can't be told from it, as it names no day or
+// no time. Only an hour that the program has written, and a table of all vehicles, take their
+// place.
 class CountedTimes {
 public:
     // The record that the file has read last; the lines outlive this object.
@@ -16,26 +18,38 @@ public:
         int day = -1, time = -1, duration = 0;
         bool isStored = false;
         int line = 0;
-        LeftOutLines* leftOut = nullptr;
-        TMovementCounts counts; // with an interval for each movement that has a column
+        uint32_t table = 0;
+        std::bitset<10> countedLegs; // of the approaches 1 to 9, those with a cell that isn't empty
+        TMovementCounts counts;      // with an interval for each movement that has a column
     };
-    void ForEach(const std::function<void(const Interval&)>& action); // ordered by their begin
+    // Ordered by their begin. Where a day was asked for and a written hour is of it, counts without
+    // a date are not.
+    void ForEach(const std::function<void(const Interval&)>& action, bool ofGivenDays = false);
 
 private:
     struct Record {
         int32_t day;
         int16_t time, duration;
-        bool isStored;
+        bool isStored, isOfAllVehicles;
         int32_t line;
         uint32_t table, firstCount;
     };
     struct Table {
-        std::shared_ptr<const CountFile::Columns> columns;
+        std::shared_ptr<const CountFile::Table> read;
         LeftOutLines* leftOut;
+        std::string noTimeText;
     };
     using Records = std::deque<Record>;
+    using Day = std::vector<Interval>;
+
     void Merge(Records::const_iterator from, Records::const_iterator to, Interval& merged) const;
-    static void LeaveOutOverlaps(std::vector<Interval>& day);
+    void LeaveOut(const Interval& interval, const std::string& reason,
+                  LeftOutLines::Loss loss = LeftOutLines::OfCounts) const;
+    std::string RepeatedIn(uint32_t table, uint32_t own) const;
+    void LeaveOutUndated(Day& undated, bool ofGivenDays) const;
+    void LeaveOutUntimed(Day& day) const;
+    void LeaveOutUnfilled(Day& day) const;
+    void LeaveOutOverlaps(Day& day) const;
 
     Records records;
     std::vector<Table> tables;

@@ -209,8 +209,11 @@ bool TTextFile::ReadColumnNames() {
     const auto columns = flds;
     const int count = nFlds;
     const char separator = strm->separator;
-    for (const char candidate : std::string_view(bCSV ? ";\t," : ",")) {
-        strm->separator = candidate;
+    const bool hadCells = bCSV;
+    // Where nothing separates them, each column may have its place.
+    for (const char candidate : std::string_view(IsCSV(filename) ? ";\t," : ";\t, ")) {
+        bCSV = candidate != ' ';
+        strm->separator = bCSV ? candidate : ',';
         nFlds = 0;
         bCSV ? TakeCells() : TakeWords();
         if (!VNamesTable()) continue;
@@ -220,6 +223,7 @@ bool TTextFile::ReadColumnNames() {
     flds = columns;
     nFlds = count;
     strm->separator = separator;
+    bCSV = hadCells;
     return false;
 }
 

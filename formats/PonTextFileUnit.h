@@ -32,7 +32,7 @@ struct TTextField {
 // A text file of tables: a line that names the columns, then the records, until a blank line. Files
 // named ".csv" separate the values by commas, all others give each column its place on the line.
 // Texts are bytes of code page 1252. Spreadsheets of other regions separate by semicolons or tabs,
-// which is read as well.
+// and some files have separators under any name, which is read as well.
 //
 // A file is read whole when it is opened and replaced whole when it is closed: nobody sees half of
 // it, and what fails leaves the old one.
@@ -61,6 +61,7 @@ public:
     const std::string& GetCurLine() const { return curLine; }
     int LineNumber() const; // of the line last read
 
+    bool HasCells() const { return bCSV; } // the current table has separators
     int FieldCount() const { return nFlds; }
     const TTextField& Field(int k) const { return flds[k]; }
     int FindField(std::string_view name) const; // 0 for none

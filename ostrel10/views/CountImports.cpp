@@ -85,11 +85,14 @@ std::optional<Time> TimeOfDay(std::string_view text) {
 }
 
 // What was counted at each time of day, on average of the days that it was counted on.
-// Questionable counts replace none of the study's.
+// Questionable counts replace none of the study's, and neither does a leg whose cells are empty:
+// somebody else may have counted it, or it at another time.
 class AverageDay {
 public:
-    void Add(Time begin, Movement movement, int64_t vehicles, CountQuality quality) {
+    void Add(Time begin, Movement movement, int64_t vehicles, CountQuality quality,
+             bool legIsEmpty = false) {
         if (quality >= cqBad) return;
+        if (!legIsEmpty) countedTimes[movement.direction].insert(begin);
         Counts& counts = byTime[{begin, movement.direction, movement.turn}][quality];
         counts.vehicles += vehicles;
         ++counts.days;
@@ -99,13 +102,25 @@ public:
     int MostDays() const { return mostDays; }
 
 private:
+    bool IsCounted(int32_t direction, Time begin) const;
+
     struct Counts {
         int64_t vehicles = 0;
         int days = 0;
     };
+    std::map<int32_t, std::set<Time>> countedTimes; // by direction
     std::map<std::tuple<Time, int32_t, int32_t>, std::array<Counts, cqBad>> byTime;
     int mostDays = 0;
 };
+
+// An empty quarter hour between others is one without a vehicle.
+bool AverageDay::IsCounted(int32_t direction, Time begin) const {
+    const auto leg = countedTimes.find(direction);
+    if (leg == countedTimes.end()) return false;
+    const auto next = leg->second.lower_bound(begin);
+    if (next == leg->second.end()) return false;
+    return *next == begin || (next != leg->second.begin() && *next - *std::prev(next) <= kHour);
+}
 
 void AverageDay::StoreIn(Intersection& intersection, Import& step) const {
     // What rounding cuts off an approach's count goes on to its next: four quarters of 10.5 are 42.
@@ -113,7 +128,7 @@ void AverageDay::StoreIn(Intersection& intersection, Import& step) const {
     for (const auto& [when, counts] : byTime) {
         const auto [begin, direction, turn] = when;
         Approach* approach = intersection.FindApproach(direction);
-        if (!approach) continue;
+        if (!approach || !IsCounted(direction, begin)) continue;
         const bool questionable = counts[cqGood].days == 0;
         const auto& [vehicles, days] = counts[questionable];
         const double exact = cutOff[direction] + std::min(static_cast<double>(vehicles) / days,
@@ -155,7 +170,8 @@ void AddInterval(AverageDay& day, const CountedTimes::Interval& interval) {
             for (int quarter = 0; quarter < quarters; ++quarter)
                 day.Add((Time{interval.time} * 60 + quarter * kQuarterHour) % kDay,
                         {DirectionNameToBit(kApproachNames[approach]), turn},
-                        vehicles / quarters + (quarter < vehicles % quarters), quality);
+                        vehicles / quarters + (quarter < vehicles % quarters), quality,
+                        !interval.countedLegs.test(static_cast<std::size_t>(approach)));
         }
 }
 
@@ -279,14 +295,11 @@ void ImportVolumeFile(COstrelDoc& document, const fs::path& path) {
     while (!file.Eof()) {
         const int kind = file.ReadLine();
         hasTable = hasTable || kind == lkHeader;
-        if (kind == lkHeader)
-            for (const std::string& column : file.UnknownColumns())
-                leftOut.Add(file.LineNumber(), column);
+        if (kind == lkHeader) file.LeaveOutUnknownColumns(leftOut);
         if (kind != lkRecord) continue;
         Intersection* intersection = document.GetStudy()->FindIntersection(file.node);
         if (!file.trouble.empty() || file.time < 0)
-            leftOut.Add(file.LineNumber(),
-                        file.time < 0 && file.trouble.empty() ? "no time of day" : file.trouble);
+            leftOut.Add(file.LineNumber(), file.trouble.empty() ? file.NoTimeText() : file.trouble);
         else if (!intersection)
             missing.insert(file.node);
         else
@@ -307,7 +320,8 @@ void ImportVolumeFile(COstrelDoc& document, const fs::path& path) {
     Fields lines;
     for (const int32_t id : missing)
         lines.push_back("Intersection ID " + std::to_string(id) + " does not exist, skipping...");
-    for (const std::string& text : leftOut.Texts()) lines.push_back("Left out, " + text);
+    for (const auto& [rank, text] : leftOut.Sorted())
+        if (std::get<0>(rank) != LeftOutLines::OfEmptyRows) lines.push_back("Left out, " + text);
     TellOfImport(std::move(lines), mostDays);
 }
 
@@ -319,7 +333,7 @@ void ImportVolFiles(COstrelDoc& document, const std::vector<fs::path>& files) {
     for (const fs::path& file : files) {
         LeftOutLines leftOut;
         ReadVolFile(day, leftOut, file);
-        for (const std::string& text : leftOut.Texts())
+        for (const auto& [rank, text] : leftOut.Sorted())
             lines.push_back("Left out, " + FromDisplay(file.filename().string()) + ", " + text);
     }
     {

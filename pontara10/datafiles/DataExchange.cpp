@@ -158,7 +158,7 @@ std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style
     if (!file.leftOut.empty()) leftOut += " Left out, " + file.leftOut.front();
     if (const std::size_t more = file.leftOut.size(); more > 1)
         leftOut += " (and " + std::to_string(more - 1) + " more in the log)";
-    if (records == 0) return "Read Volumes, No Intersections Read." + leftOut;
+    if (file.IntCounts.empty()) return "Read Volumes, No Intersections Read." + leftOut;
     return "Read Volumes, " + std::to_string(file.IntCounts.size()) + " of " +
            std::to_string(net.CountIntersections()) + " Intersections Read. " +
            std::to_string(records) + " Records." + leftOut;

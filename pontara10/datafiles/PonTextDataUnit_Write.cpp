@@ -81,6 +81,7 @@ void TSmartTextFile::AddHeader(int node, int record) {
         WriteString("RecordName: " + recNames[static_cast<std::size_t>(record - 1)]);
     if (groupBy.Has(grpByPlan)) WriteString("PlanID: " + filter.planID);
     if (groupBy.Has(grpByInt)) WriteString("IntID: " + std::to_string(node));
+    grpInScope = true;
     mFieldUseLevel.fill(0);
     FlagRequiredFields();
     VAddFields(node);
@@ -164,6 +165,7 @@ std::unique_ptr<TTextFile> TSmartTextFile::VOldFile() const {
 }
 
 void TSmartTextFile::UpdateGroups(TTextFile& old, int only) {
+    const bool hasCells = bCSV;
     while (!old.Eof()) {
         switch (old.ReadLine()) {
         case lkText:
@@ -184,13 +186,17 @@ void TSmartTextFile::UpdateGroups(TTextFile& old, int only) {
             if (!bFields && only > 0) IntidCur = only;
         }
     }
-    if (!bFields) return;
-    EndGroup(only);
-    WriteString("");
+    if (bFields) {
+        EndGroup(only);
+        WriteString("");
+    }
+    bCSV = hasCells;
 }
 
 void TSmartTextFile::CopyHeader(const TTextFile& old) {
     bFields = true;
+    grpInScope = VTableIsInScope(old);
+    bCSV = old.HasCells();
     mFieldUseLevel.fill(0);
     for (int k = 1; k <= old.FieldCount(); ++k)
         if (old.Field(k).known)
@@ -199,7 +205,6 @@ void TSmartTextFile::CopyHeader(const TTextFile& old) {
     VAddFields(IntidCur);
     AssignColumns(&old);
     WriteHeaderLine();
-    grpInScope = VTableIsInScope(old);
 }
 
 bool TSmartTextFile::VTableIsInScope(const TTextFile& /*old*/) {

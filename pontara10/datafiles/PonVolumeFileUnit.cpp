@@ -45,6 +45,7 @@ void TVolumeFile::VGetSectionStyle() {
 }
 
 void TVolumeFile::VAddFields(int node) {
+    if (!grpInScope) return; // what others have counted keeps its columns
     if (!groupBy.Has(grpByInt)) Use(faIntID);
     if (!groupBy.Has(grpByDate)) Use(faDATE);
     if (!groupBy.Has(grpByTime)) Use(faTime);
@@ -109,15 +110,17 @@ int TVolumeFile::ReadFiles(const std::filesystem::path& fileOrMask, TVolumeStyle
         records += recsDone;
         if (done) done(path, recsDone);
     }
-    for (auto& [node, times] : counted) {
-        TIntCount& reduction = IntCounts[node];
-        times.ForEach([&](const CountedTimes::Interval& each) { reduction.Add(each); });
-    }
+    for (auto& [node, times] : counted)
+        times.ForEach([&](const CountedTimes::Interval& each) { IntCounts[node].Add(each); },
+                      filter.date1 >= 0);
+    LeftOutLines::Texts texts;
     for (const auto& [path, found] : lines)
-        for (const std::string& text : found.Texts()) {
-            leftOut.push_back(style == vsCSV ? text : path.filename().string() + ", " + text);
-            LogData("Left out, " + leftOut.back());
-        }
+        for (const auto& [rank, text] : found.Sorted())
+            texts.emplace(rank, style == vsCSV ? text : path.filename().string() + ", " + text);
+    for (const auto& [rank, text] : texts) {
+        leftOut.push_back(text);
+        LogData("Left out, " + text);
+    }
     return records;
 }
 
@@ -129,9 +132,7 @@ int TVolumeFile::ReadFile(CountFile& file, LeftOutLines& lines) {
         const int kind = file.ReadLine();
         if (kind == lkHeader) trouble.clear();
         if (kind == lkRecord) records += TakeRecord(file, lines);
-        if (kind == lkHeader)
-            for (const std::string& column : file.UnknownColumns())
-                lines.Add(file.LineNumber(), column);
+        if (kind == lkHeader) file.LeaveOutUnknownColumns(lines);
     }
     return records;
 }

@@ -163,6 +163,7 @@ TEST_F(Exchange, GapsAndFlaggedCountsKeepHoursFromBeingPeaks) {
         {{"900*,", "10,", "11,", "12,", "13,"}, 46, "5: Peak hour read"},
         {{"900?,", "10,", "11,", "12,", "14,"}, 47, "5: Peak hour read"},
         {{"9,1?", "10,", "11,", "12,"}, 42, "5: Questionable peak hour read"},
+        {{"61,", ",", "96,", "43,", ","}, 200, "5: Peak hour read"}, // nobody came at 7:15
     };
     for (const auto& one : cases) {
         ReadCounts(kHeader + Day("3/15/2016", one.quarters), {vmMaximumPeak});
@@ -199,17 +200,35 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
          "lines 9-10: the same time"},
         {names + hour + "Heavy Vehicles\n60 Minute Counts\n" + names + "3/15/2016,0700,5,8,\n",
          "line 9: the same time"},
+        {"Date: 3/15/2016\nCars\nTIME,INTID,NBT\n700,5,44\n715,5,56\n\nHeavy Vehicles\n"
+         "TIME,INTID,NBT\n700,5,8\n715,5,9\n",
+         "lines 9-10: the same time is counted already in the table of line 3, below \"Cars\""},
+        {"Date: 3/15/2016\nCars\nTIME,INTID,NBT\n700,5,41\n715,5,51\n\nAll Vehicles\n"
+         "TIME,INTID,NBT,TOTAL\n700,5,45?,70\n715,5,50,81\n",
+         "lines 4-5: the same time is counted already in the table of line 8, below \"All "},
+        {names + "3/15/2016,0600,5,,\n" + hour + "3/15/2016,0800,5,,\n3/15/2016,0815,5,,\n",
+         "lines 2, 7-8: nothing is counted there"},
+        {names + hour + "3/15/2016,0800,5,,\n3/15/2016,0900,5,,\n3/15/2016,1600,5,50,\n",
+         "lines 6-7: nothing is counted there"},
+        {names + "3/15/2016,0700,5,61,\n3/15/2016,0715,5,,\n3/15/2016,0730,5,96,\n"
+                 "3/15/2016,0745,5,43,\n",
+         ""},
+        {"Study Duration: 60 Minutes\n" + names + hour, ""},
+        {"Study Duration: 120 Minutes\n" + names + hour, ""},
+        {"Smith Inc.\n60 Minute Counts\n" + names + "3/15/2016,700,5,190,\n3/15/2016,715,5,210,\n",
+         ""}, // an hour from every quarter on
+        {"TIME,INTID,NBT\n2016-03-15T07:00:00-05:00,5,90\n2016-03-16T07:00:00-05:00,5,10\n", ""},
+        {"INTID,PERIOD,PEAK HOUR FACTOR,NBT\n5,AM,0.92,50\n", "line 1: the column \"PE"},
         {"DATE,TIME,INTID,NBT\n3/15/2016,0700,5,44\n,0715,5,61\n,0730,5,52\n,0745,5,43\n", ""},
         {"TIME,INTID,NBT\n3/15/2016 7:00,5,90\n3/16/2016 7:00,5,10\n", ""},
         {names + "3/15/2016,0700,5,44,\n3/15/2016,0715,5,56,\n3/15/2016,0730,5,n/a,\n",
          "line 4: \"n/a\" is no count"},
-        {"DATE,START,INTID,NBT\n3/15/2016,0700,5,44\n3/15/2016,0715,5,56\n",
-         "line 1: the column \"START\" is not known"},
         {names + hour + "3/15/2016,0700,99,5,\n", "line 6: the network has no intersection 99"},
         {names + "3/15/2016,0700,5,50,\n3/15/2016,0705,5,1,\n",
          "lines 2-3: a count of 5 minutes is not used"},
     };
     for (const auto& one : cases) {
+        Group("NB").SetData(7, itVolume);
         const std::string outcome = ReadCounts(one.content, {vmAllTimes});
         if (!one.leftOut.starts_with("lines 2-3"))
             EXPECT_EQ(Group("NB").mLaneGroupVolume, 200) << one.content;
@@ -217,6 +236,22 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
             EXPECT_THAT(outcome, testing::Not(HasSubstr("Left out"))) << one.content;
         else
             EXPECT_THAT(outcome, HasSubstr("Left out, " + one.leftOut)) << one.content;
+    }
+}
+
+// Which column holds the times, nobody guesses: "Interval" may be their length, "Start" a day.
+TEST_F(Exchange, RowsOfADayWithoutATimeCountNothing) {
+    for (const auto& [names, column] : {std::pair{"INTERVAL,HOUR", "HOUR"},
+                                        {"FROM,TIME ENDING", "TIME ENDING"},
+                                        {"START,ZEIT", "ZEIT"}}) {
+        EXPECT_THAT(ReadCounts(std::string("DATE,INTID,NBT,") + names +
+                                   "\n3/15/2016,5,44,15,7:00\n3/15/2016,5,56,15,7:15\n"
+                                   "3/15/2016,5,100,,Total\n",
+                               {vmAllTimes}),
+                    HasSubstr("No Intersections Read. Left out, lines 2-4: no time of day, which "
+                              "the column \"" +
+                              std::string(column) + "\" may hold"));
+        EXPECT_EQ(Group("NB").mLaneGroupVolume, 410);
     }
 }
 
@@ -256,7 +291,7 @@ TEST_F(Exchange, SinglePeakHoursAreHours) {
     ReadCounts("Peak Hour Volumes\nTIME,INTID,NBT\n0715,5,271\n1645,5,305\n", {vmAllTimes});
     EXPECT_EQ(Group("NB").mLaneGroupVolume, 288);
     // but this is how long somebody counted
-    ReadCounts("24-Hour Count\nINTERVAL,INTID,NBT\n0715,5,71\n0730,5,65\n", {vmAllTimes});
+    ReadCounts("24-Hour Count\nTIME,INTID,NBT\n0715,5,71\n0730,5,65\n", {vmAllTimes});
     EXPECT_EQ(Group("NB").mLaneGroupVolume, 272);
 }
 
@@ -400,6 +435,22 @@ TEST_F(Exchange, ATitleOfSeveralCellsSaysWhenCountsWereMade) {
     }
 }
 
+TEST_F(Exchange, ATableWithSeparatorsHasCellsWhateverItsFileIsCalled) {
+    for (const char* counts : {"DATE\tTIME\tINTID\tNBT\n3/15/2016\t0700\t5\t53\n",
+                               "DATE,TIME,INTID,NBT\n3/15/2016,0700,5,53\n"}) {
+        PutFile(folder / "counts.txt", counts);
+        Group("NB").SetData(1, itVolume);
+        all.ReadVolumes(folder / "counts.txt", vsCSV, *this);
+        EXPECT_EQ(Group("NB").mLaneGroupVolume, 212) << counts;
+    }
+    // and nothing in it is cut where records join it
+    PutFile(folder / "timing.txt",
+            "PLANID,INTID,MADE BY,CL,S2,S6\nSATURDAY NIGHT,5,Ann B.,80,40,40\n");
+    net.dataTiming = "NOON";
+    all.WriteTimings(folder / "timing.txt");
+    EXPECT_THAT(FileContent(folder / "timing.txt"), HasSubstr("\r\nSATURDAY NIGHT,5,Ann B.,,40,"));
+}
+
 // The file takes the form of the program's own, and nothing in it changes its meaning.
 TEST_F(Exchange, AnotherRegionsTimingsKeepTheirDecimalsWhenAPlanIsAdded) {
     PutFile(file, "PLANID;INTID;S2;S6;CL;OFF;NOTES\r\nNIGHT;5;40,5;40,5;80,5;3,5;a;b\r\n");
@@ -462,6 +513,23 @@ TEST_F(Exchange, WrittenVolumesReplaceTheirHourAlone) {
     EXPECT_EQ(Group("WB").mLaneGroupVolume, 410);
 }
 
+TEST_F(Exchange, AFirmsCountsOfOneIntersectionCanStillBeReadWhenVolumesJoinThem) {
+    DataExchange one(net, 5, "%any%");
+    net.dataDate = kTuesday;
+    net.dataTime = 17 * 60;
+    net.dataTimeFrom = 420;
+    net.dataTimeTo = 480;
+    for (const char* titles : {"Smith Inc.\n15 Minute Counts\n", "60 Minute Counts\n"}) {
+        PutFile(file, titles + std::string("DATE,Start Time,NBT,Weather\n3/15/2016,7:00,53,dry\n"));
+        one.ReadVolumes(file, vsCSV, *this);
+        const int volume = Group("NB").mLaneGroupVolume;
+        one.WriteVolumes(file);
+        Group("NB").SetData(1, itVolume);
+        one.ReadVolumes(file, vsCSV, *this);
+        EXPECT_EQ(Group("NB").mLaneGroupVolume, volume) << FileContent(file);
+    }
+}
+
 // Its line in front of the table says when the counts were made; the table has no such column, or
 // leaves it empty.
 TEST_F(Exchange, WrittenVolumesReplaceThoseOfATableWithOneTime) {
@@ -490,6 +558,7 @@ TEST_F(Exchange, WrittenVolumesAreReadAgain) {
          {"60 Minute Counts\n\n" + names + hours, names + hours,
           "City of Springfield\n\n" + names + hours,
           names + "3/15/2016,0700,5,50\n3/15/2016,0715,5,50\n3/15/2016,0730,5,50\n",
+          std::string("TIME,INTID,NBT\n0700,5,50\n0715,5,50\n"), std::string("INTID,NBT\n5,50\n"),
           std::string("Report Date: 1/2/2020\n15 Minute "
                       "Counts\nINTID,DATE,TIME,NBT,NBT\n5,3/15/2016,0700,50,1\n\n"
                       "5,3/15/2016,0715,50,1\n")}) {

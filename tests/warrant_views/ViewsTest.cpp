@@ -443,6 +443,26 @@ TEST_F(Views, CountFilesReplaceCountsAndTellOnceWhatTheySkip) {
     EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 32);
 }
 
+// A morning and an evening on the same form, and two people who have counted two legs each.
+TEST_F(Views, EmptyCellsEraseNoCountsOfOthers) {
+    const Approach &north = *Site().FindApproach(kNorthbound),
+                   &east = *Site().FindApproach(kEastbound);
+    const std::string names = "DATE,TIME,INTID,NBL,NBT,EBT\n";
+    ImportVolumeFile(doc, File(names + "1/2/26,0700,12,1,41,\n1/2/26,0715,12,2,,\n"
+                                       "1/2/26,0730,12,3,38,\n1/2/26,1600,12,,,\n"));
+    ImportVolumeFile(doc, File(names + "1/2/26,0700,12,,,77\n1/2/26,0715,12,,,81\n"
+                                       "1/2/26,0730,12,,,69\n1/2/26,1600,12,,,\n"));
+    ImportVolumeFile(doc, File(names + "1/2/26,0700,12,,,\n1/2/26,0715,12,,,\n"
+                                       "1/2/26,0730,12,,,\n1/2/26,1600,12,5,60,90\n"));
+    EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 1 + 41 + 2 + 3 + 38);
+    EXPECT_EQ(east.GetVolumeInHour(7 * kHour), 77 + 81 + 69);
+    EXPECT_EQ(north.GetVolumeInHour(16 * kHour), 65);
+    // Without the left turns of 7:00 and 7:15
+    ImportVolumeFile(doc, File(names + "1/2/26,0700,12,,41,\n1/2/26,0715,12,,,\n"
+                                       "1/2/26,0730,12,3,38,\n"));
+    EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 41 + 3 + 38);
+}
+
 TEST_F(Views, AnHoursCountsAndThoseOfAnApproachThatNobodyIncludedTakePart) {
     const Approach& south = *Site().FindApproach(kSouthbound);
     ImportVolumeFile(doc, File("DATE,TIME,INTID,SBT,WBR,WBR2\n1/2/26,07:00-08:00,12,202,31,14\n"));
