@@ -4,16 +4,20 @@
 // of all of them before and after, and one of them as an example. PART of PARTS takes its share of
 // the nodes, so that several can work on one network.
 #include "DataExchange.h"
+#include "DetectorTemplates.h"
+#include "DrawnNetwork.h"
 #include "Folders.h"
 #include "Moments.h"
 #include "NetworkDefaults.h"
 #include "NetworkPartition.h"
 #include "OffsetPasses.h"
+#include "PlanDrag.h"
 #include "PonErrorCheckUnit.h"
 #include "PonMapFrm.h"
 #include "PonNodeSUnit.h"
 #include "PonPropUnit.h"
 #include "PonTransFrm.h"
+#include "PonVolBalanceFrm.h"
 #include "Progress.h"
 #include "RingLayouts.h"
 #include "SettingsEdit.h"
@@ -138,6 +142,8 @@ public:
                 around.y + Round(x * std::sin(angle) + y * std::cos(angle)), 0};
     }
 
+    void LookAway() { LookAt({kWorldLimit / 2, kWorldLimit / 2, 0}); } // painting takes time
+
 private:
     void LookAt(const PointInfo& point) { // a unit of the network is a pixel
         corner = {point.x - 100, point.y + 100, 0};
@@ -163,21 +169,40 @@ PointInfo Between(const PointInfo& a, const PointInfo& b, double part) {
     return {Round(a.x + part * (b.x - a.x)), Round(a.y + part * (b.y - a.y)), 0};
 }
 
-// Where five streets meet, a small turn may make another one of them the through street.
-std::string AtManyLegs(const TCNode& node) {
-    return node.NumberOfNotNilApproaches() > 4 ? ", many legs" : "";
+// A law holds for what turns without passing another street, and for small turns at three legs.
+const char* LegsText(int legs) {
+    return legs == 3 ? ", three legs" : legs > 4 ? ", many legs" : "";
+}
+
+int Bearing(const TCNode& node, const TCApproach& leg) { // degrees
+    const PointInfo next = leg.mApproachIsCurved
+                               ? leg.mBezierPoint1
+                               : leg.ApproachNet().NetNode(leg.mAppSourceNodeId)->mCNodePoint;
+    return Round(std::atan2(next.y - node.mCNodePoint.y, next.x - node.mCNodePoint.x) * 180 /
+                 std::numbers::pi);
+}
+
+std::string PassesAnother(const TCNode& node, const TCApproach& bent, int degrees) {
+    constexpr int kApart = 15; // then the two still don't lie side by side
+    for (const auto& leg : node.mApproachs) {
+        if (!leg || leg.get() == &bent) continue;
+        const int side = degrees < 0 ? -1 : 1,
+                  between = (side * (Bearing(node, *leg) - Bearing(node, bent)) + 720) % 360;
+        if (between < std::abs(degrees) + kApart) return ", past another";
+    }
+    return "";
 }
 
 void DragNode(Trial& trial, Mouse& mouse, int id) {
     const TCNode& node = *trial.net.NetNode(id);
     const std::string place = std::to_string(id);
     const PointInfo at = node.mCNodePoint;
-    std::string manyLegs = AtManyLegs(node);
+    int legs = node.NumberOfNotNilApproaches(); // there or at a neighbour
     int nearest = 0;
     double length = 0;
     for (int leg = 1; leg <= 9; ++leg)
         if (const TCNode* next = trial.net.NetNode(node.GetAdjacentNodeId(leg))) {
-            if (manyLegs.empty()) manyLegs = AtManyLegs(*next);
+            legs = std::max(legs, next->NumberOfNotNilApproaches());
             const double distance =
                 std::hypot(next->mCNodePoint.x - at.x, next->mCNodePoint.y - at.y);
             if (!nearest || distance < length) {
@@ -189,7 +214,7 @@ void DragNode(Trial& trial, Mouse& mouse, int id) {
     const PointInfo other = trial.net.NetNode(node.GetAdjacentNodeId(nearest))->mCNodePoint;
     for (const int degrees : {10, 40}) // its shortest street turns by that
         trial.Do("map: drag a node, streets turn by up to " + std::to_string(degrees) + " degrees" +
-                     manyLegs,
+                     LegsText(legs),
                  place, {id}, [&] { mouse.Move(id, Mouse::Turned(at, other, degrees)); });
 }
 
@@ -212,10 +237,12 @@ void EditOnMap(Trial& trial, int id) {
         const std::set<int> ends{id, other};
         const PointInfo near = net.NetNode(id)->mCNodePoint, far = net.NetNode(other)->mCNodePoint;
         for (const int degrees : {10, -10, 40, -40})
-            trial.Do("map: bend a street by " + std::to_string(std::abs(degrees)) + " degrees" +
-                         AtManyLegs(*net.NetNode(id)),
-                     street + (degrees < 0 ? " clockwise" : ""), ends,
-                     [&] { mouse.Bend(id, leg, degrees); });
+            trial.Do(
+                "map: bend a street by " + std::to_string(std::abs(degrees)) + " degrees" +
+                    PassesAnother(*net.NetNode(id), *net.NetNode(id)->GetApproach(leg), degrees) +
+                    LegsText(net.NetNode(id)->NumberOfNotNilApproaches()),
+                street + (degrees < 0 ? " clockwise" : ""), ends,
+                [&] { mouse.Bend(id, leg, degrees); });
         if (id > other) continue; // what concerns both ends alike
         trial.Do("map: " +
                      std::string(net.NetNode(id)->GetApproach(leg)->mApproachIsCurved ? "straighten"
@@ -223,6 +250,20 @@ void EditOnMap(Trial& trial, int id) {
                      " a street",
                  street, ends, [&] { mouse.ChangeCurvature(id, leg); });
         trial.Do("map: delete a street", street, ends, [&] { mouse.Delete(id, leg); });
+        trial.Do("map: delete two nodes", street, ends, [&] {
+            TIntegerValuesList both;
+            for (const int end : ends) both.AddIntegerValueToList(end);
+            trial.net.DeleteMany(both);
+        });
+        for (const auto& [what, change] :
+             {std::pair("place a street name", &SIM_NetworkTerrain::SwitchStreetNameOverLink),
+              std::pair("hide a street name", &SIM_NetworkTerrain::HideStreetName),
+              std::pair("place a diagram", &SIM_NetworkTerrain::SwitchVolDiagramOverLink)})
+            trial.Do(std::string("map: ") + what, street, ends, [&, change = change] {
+                NetTrans trans(trial.net);
+                (trial.net.Drawn().AsLastDrawn().*change)(id, leg);
+                trans.end();
+            });
         const PointInfo middle = Between(near, far, 0.4),
                         aside = Mouse::Turned(Between(near, far, 0.8), middle, 80);
         trial.Do("map: draw a street that ends at another", street, ends,
@@ -232,6 +273,7 @@ void EditOnMap(Trial& trial, int id) {
         trial.Do("map: draw a bridge", street, ends,
                  [&] { mouse.Draw(Between(aside, middle, 2), aside, Qt::ControlModifier); });
     }
+    mouse.LookAway();
 }
 
 // ---- in the sheets ----
@@ -269,14 +311,13 @@ std::vector<std::string> Entries(TPropSheet& sheet, int col, int row) {
     return texts;
 }
 
-void EditSheet(Trial& trial, eChildWindow kind, std::size_t which, int id) {
-    const auto open = [&]() -> TPropSheet* {
-        const auto sheets = trial.editor->Sheets(kind, id);
-        return which < sheets.size() ? sheets[which] : nullptr;
-    };
+// A cell of each row. An edit may fill the sheet anew, or take it away, so it is asked for again.
+void EditRows(Trial& trial, int id, const std::function<TPropSheet*()>& open) {
     TPropSheet* sheet = open();
     for (int row = 1; sheet && row < sheet->RowCount(); ++row, sheet = open()) {
-        const std::string label = sheet->GetCells(0, 0) + ": " + sheet->RowInfo(row).RowLabel;
+        const std::string title = sheet->GetCells(0, 0),
+                          label = (title.empty() ? "VOLUME BALANCE" : title) + ": " +
+                                  sheet->RowInfo(row).RowLabel;
         std::vector<int> cells;
         for (int col = 1; col < sheet->ColCount(); ++col)
             if (const eCellStat state = sheet->CellState(col, row);
@@ -285,16 +326,23 @@ void EditSheet(Trial& trial, eChildWindow kind, std::size_t which, int id) {
         if (cells.empty()) continue;
         const int col = cells[Dice(label + std::to_string(id)) % cells.size()];
         const std::string place = std::to_string(id) + ' ' + sheet->GetCells(col, 0);
+        const auto enter = [&](const std::string& text) {
+            QApplication::clipboard()->setText(QString::fromLatin1(text));
+            sheet->FocusCellAt(col, row, true);
+            sheet->PasteBlock();
+        };
+        const eRowType type = sheet->RowInfo(row).RowType;
+        const bool isList = type == riComboDyn || !sheet->RowInfo(row).ComboValues.empty();
         for (const std::string& text : Entries(*sheet, col, row)) {
-            const bool isChoice = sheet->RowInfo(row).RowType == riComboDyn ||
-                                  !sheet->RowInfo(row).ComboValues.empty();
-            trial.Do(label + (isChoice ? " = " + text : ""), place + " = " + text, {id}, [&] {
-                QApplication::clipboard()->setText(QString::fromLatin1(text));
-                sheet->FocusCellAt(col, row, true);
-                sheet->PasteBlock();
-            });
+            trial.Do(label + (isList ? " = " + text : ""), place + " = " + text, {id},
+                     [&] { enter(text); });
             sheet = open();
             if (!sheet || row >= sheet->RowCount()) return;
+            if (type != riOverride && type != riOverDec) continue;
+            trial.Do(label + ", entered and calculated again", place + " = " + text, {id}, [&] {
+                enter(text);
+                sheet->OnRevert(col, row, 0, {});
+            });
         }
     }
 }
@@ -302,34 +350,61 @@ void EditSheet(Trial& trial, eChildWindow kind, std::size_t which, int id) {
 void EditSheets(Trial& trial, int id) {
     for (int kind = cwLane; kind <= cwNodeEdit; ++kind) {
         if (kind == cwTimeSpace || kind == cwVirtualController) continue;
-        const auto sheets = trial.editor->Sheets(static_cast<eChildWindow>(kind), id).size();
-        for (std::size_t i = 0; i < sheets; ++i)
-            EditSheet(trial, static_cast<eChildWindow>(kind), i, id);
+        const auto sheets = [&] {
+            return trial.editor->Sheets(static_cast<eChildWindow>(kind), id);
+        };
+        for (std::size_t i = 0, count = sheets().size(); i < count; ++i)
+            EditRows(trial, id, [&]() -> TPropSheet* {
+                const auto shown = sheets();
+                return i < shown.size() ? shown[i] : nullptr;
+            });
     }
+    for (int leg = 1; leg <= 9; ++leg)
+        if (trial.net.NetNode(id)->IsIntersection() && trial.net.NetNode(id)->GetApproach(leg)) {
+            std::unique_ptr<TVolumeBalance> dialog;
+            EditRows(trial, id, [&] { // it lasts no longer than the street
+                auto& street = static_cast<TSApproach&>(*trial.net.NetNode(id)->GetApproach(leg));
+                dialog = std::make_unique<TVolumeBalance>(nullptr, trial.net, street);
+                return &dialog->GetPropSheet();
+            });
+        }
 }
 
 // ---- by commands ----
 
 void EditPlan(Trial& trial, int id) {
-    const TSSignal* signal = AsSignal(trial.net.NetNode(id));
-    if (!signal) return;
-    const std::string place = std::to_string(id);
+    if (!AsSignal(trial.net.NetNode(id))) return;
+    const auto plan = [&]() -> TSTimePlan& { return *AsSignal(trial.net.NetNode(id))->SPlan(); };
+    const auto edit = [&](const std::string& kind, const std::function<void()>& work) {
+        trial.Do("plan: " + kind, std::to_string(id), {id}, work);
+    };
+    edit("rings as at a diamond",
+         [&] { SetRingLayout(plan(), DiamondRingBarrierLayout(), {spNonStandard}); });
+    const int phase = plan().GetFirstPhase();
+    edit("drag the end of a split", [&] {
+        PlanDrag drag(trial.editor->window);
+        const int end = plan().GetCPhaseObject(phase)->maxSplit;
+        drag.BeginSplit(plan(), phase, end, PlanDrag::Axis::FromFirstPhase);
+        drag.MoveTo(end + 40);
+        drag.End();
+    });
+    edit("drag the offset", [&] {
+        PlanDrag drag(trial.editor->window);
+        drag.BeginOffset(plan(), 100);
+        drag.MoveTo(170);
+        drag.End();
+    });
+    edit("swap lead and lag", [&] { SwapLeadLag(plan(), phase); });
     for (int leg = 1; leg <= 9; ++leg)
-        if (const int other = signal->GetAdjacentNodeId(leg); AsSignal(trial.net.NetNode(other)))
-            trial.Do("run two signals from one controller", place + " and " + std::to_string(other),
-                     {id, other}, [&] {
+        if (const int other = trial.net.NetNode(id)->GetAdjacentNodeId(leg);
+            AsSignal(trial.net.NetNode(other)))
+            trial.Do("plan: shared with a neighbour",
+                     std::to_string(id) + " and " + std::to_string(other), {id, other}, [&] {
                          TIntegerValuesList both;
                          both.AddIntegerValueToList(id);
                          both.AddIntegerValueToList(other);
-                         SetTimingCluster(*signal->SPlan(), both);
+                         SetTimingCluster(plan(), both);
                      });
-    for (const auto& [name, layout] :
-         {std::pair("rings as at a diamond", DiamondRingBarrierLayout()),
-          std::pair("rings in standard order",
-                    MadeStandard(signal->Plan()->mTimePlaneBarRingPosPhases, {}))})
-        trial.Do(name, place, {id}, [&, layout = layout] {
-            SetRingLayout(*signal->SPlan(), layout, {spNonStandard});
-        });
 }
 
 void UseCommands(Trial& trial, int id) {
@@ -342,6 +417,14 @@ void UseCommands(Trial& trial, int id) {
             trial.Do(std::string("command ") + command, std::to_string(id), {id},
                      [&] { window.Item(command)->trigger(); });
     }
+    const std::filesystem::path lanes = ProgramFolder() / "Template" / "template1.tf";
+    if (trial.net.NetNode(id)->IsIntersection())
+        trial.Do("merge a template", std::to_string(id), {id}, [&] {
+            trial.editor->window.DoOpenPropertyForm(cwMap, id, 0, true, fvSidePanel);
+            trial.editor->window.MergeTemplate(lanes, [](int) {
+                return sMergeOptions{moByID, moTemplate, moLane, moVolume, moTiming};
+            });
+        });
 }
 
 struct Unread : TErrorCheckBase {
@@ -393,6 +476,27 @@ void OptimiseNetwork(Trial& trial, const std::set<int>& all) {
     trial.Do("optimise the network's offsets", "all", all,
              [&] { OptimizeNetworkOffsets(trial.net, {.level = 1}, silent, tips); });
     trial.Do("partition the network", "all", all, [&] { PartitionNet(trial.net, 50, silent); });
+    trial.Do("update detectors from templates", "all", all,
+             [&] { UpdateDetectorsFromTemplate(trial.net, ""); });
+}
+
+// As in the network's settings: stored on OK, or given to all
+void ChangeDefault(Trial& trial, const std::set<int>& all, const NetworkDefault& setting) {
+    TSNetwork& net = trial.net;
+    constexpr int kMost = 900;
+    const auto [least, most] = setting.limits;
+    const int value = setting.kind == DefaultKind::Number
+                          ? least + (std::min(most, least + kMost) - least) * 37 / 100
+                          : !setting.field.get(net);
+    for (const bool setAll : {false, true}) {
+        if (setAll && !setting.setAll) continue;
+        trial.Do((setAll ? "Set All: " : "Network Settings: ") + setting.caption, "all", all, [&] {
+            const SettingsEdit edit(net);
+            setting.field.set(net, value);
+            net.AddToNetworkCurChanges(NET_CHANGED_NET_SETTINGS);
+            if (setAll) setting.setAll(net, value, "%any%");
+        });
+    }
 }
 
 void EditWholeNetwork(Trial& trial) {
@@ -417,18 +521,7 @@ void EditWholeNetwork(Trial& trial) {
     trial.Do("command dxbMetric", "all", all,
              [&] { trial.editor->window.Item("dxbMetric")->trigger(); });
     for (const DefaultsPage& page : NetworkDefaultPages())
-        for (const NetworkDefault& setting : page.settings)
-            if (setting.setAll)
-                trial.Do(std::string("Set All: ") + setting.caption, "all", all, [&] {
-                    const auto [least, most] = setting.limits;
-                    const int value = setting.kind == DefaultKind::Number
-                                          ? least + (std::min(most, least + 900) - least) * 37 / 100
-                                          : !setting.field.get(net);
-                    const SettingsEdit edit(net);
-                    setting.field.set(net, value);
-                    net.AddToNetworkCurChanges(NET_CHANGED_NET_SETTINGS);
-                    setting.setAll(net, value, "%any%");
-                });
+        for (const NetworkDefault& setting : page.settings) ChangeDefault(trial, all, setting);
 }
 
 } // namespace

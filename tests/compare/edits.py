@@ -48,10 +48,13 @@ def broken_laws(edits):
 def law_against(kind, thing):
     if kind.startswith("undone: "):
         return "undo gives every input back"
-    turns_little = re.match(r"map: (bend|drag).* 10 degrees$", kind)
-    if turns_little and thing.is_input and HIGHWAY.search(thing.what):
-        return "up to 15 degrees change no phase, lane or volume"
-    moves_others = kind.startswith("map: ") or re.search(r": Node #|: [XY] (East|North)", kind)
+    turned = re.match(r"map: (bend|drag).* (\d+) degrees(, three legs)?$", kind)
+    if turned and thing.is_input and HIGHWAY.search(thing.what):
+        if turned[2] == "10":
+            return "up to 15 degrees change no phase, lane or volume at three and four legs"
+        if turned[1] == "bend" and not turned[3]:
+            return "a street that is bent past no other changes no phase, lane or volume at four legs"
+    moves_others = kind.startswith("map: ") or re.search(r": Node #|: [XY] (East|North)|^VOLUME BALANCE", kind)
     if thing.is_input and thing.where != "here" and not moves_others and thing.what != "street names":
         return "an edit at one node changes no input at another"
     return None
