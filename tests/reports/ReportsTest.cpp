@@ -353,11 +353,36 @@ TEST_F(Reports, APreviewPageIsTheSameHoweverItWasReached) {
     }
 }
 
-// It takes the rest of the second page to within less than a line.
+// Under a description that grows line by line it goes down until less than a line is left.
 TEST_F(Reports, ASplitDiagramThatFitsStaysOnThePage) {
-    Open("Harbor Boulevard.pon");
+    info.FReportTypeSet = rptInt1;
     info.FReportNodeId = 1;
-    EXPECT_THAT(FileContent(Pdf(rptInt1, folder / "signal.pdf")), HasSubstr("/Count 2\n"));
+    info.header = {}; // nor a footer: the rule that ends the page is its lowest mark
+    const auto roomBelow = [this](int lines) {
+        net.NetNode(1)->description.clear();
+        while (lines-- > 0) net.NetNode(1)->description += "counted in May\r\n";
+        TReportWriter writer(info, net, reportHost);
+        const QImage page = Preview(writer, 2);
+        int y = page.height() - 1;
+        const auto skip = [&](bool blank) {
+            const int from = y;
+            const auto isMarked = [&] {
+                for (int x = 0; x < page.width(); ++x)
+                    if (page.pixelColor(x, y).lightness() < 200) return true;
+                return false;
+            };
+            while (y > 0 && isMarked() != blank) --y;
+            return from - y;
+        };
+        skip(true);
+        skip(false);
+        return skip(true);
+    };
+    const int line = roomBelow(1) - roomBelow(2);
+    EXPECT_GT(line, 0);
+    int left = roomBelow(2);
+    for (int lines = 3, room = 0; (room = roomBelow(lines)) < left; ++lines) left = room;
+    EXPECT_LE(left, line);
 }
 
 TEST_F(Reports, EveryReportOfTheSamplesEndsWithAnyFontAndChangesNothing) {
