@@ -1,12 +1,10 @@
 #pragma once
-#include "ClockTimes.h"
+#include "CountedQuarters.h"
 #include "DataFields.h"
 #include "MovementCounts.h"
 #include "PonTextFileUnit.h"
 #include <map>
 #include <set>
-
-constexpr int kQuarterHour = 15; // minutes of a count that doesn't say
 
 // What was not taken from a file, and why, for its user.
 class LeftOutLines {

@@ -1,22 +1,36 @@
 #include "CountedTimes.h"
 #include <algorithm>
 
+static bool IsCounted(const Count& cell) {
+    return cell.vehicles != CountFile::kEmptyCell && cell.quality != cqNone;
+}
+
 void CountedTimes::Add(const CountFile& file, LeftOutLines& leftOut, int day, int time) {
     if (tables.empty() || tables.back().read != file.CurrentTable() ||
         tables.back().leftOut != &leftOut)
         tables.push_back({file.CurrentTable(), &leftOut, ""});
     Table& table = tables.back();
     if (time < 0 && table.noTimeText.empty()) table.noTimeText = file.NoTimeText();
-    records.push_back({day, static_cast<int16_t>(time), static_cast<int16_t>(file.duration),
-                       file.IsStoredHour(), table.read->isOfAllVehicles, file.LineNumber(),
-                       static_cast<uint32_t>(tables.size() - 1),
-                       static_cast<uint32_t>(counts.size())});
+    const auto firstCount = static_cast<uint32_t>(counts.size());
+    bool isFilled = file.IsStoredHour(); // its volumes of 0 are empty
     for (const CountFile::Column& column : table.read->movements) {
         counts.push_back(file.CountIn(column));
+        isFilled = isFilled || IsCounted(counts.back());
         if (counts.back().quality == cqNone && column.number > 0)
             leftOut.Add(file.LineNumber(),
                         "\"" + file.GetFieldData(column.number) + "\" is no count");
     }
+    records.push_back({day, static_cast<int16_t>(time), static_cast<int16_t>(file.duration),
+                       file.IsStoredHour(), table.read->isOfAllVehicles, isFilled,
+                       file.LineNumber(), static_cast<uint32_t>(tables.size() - 1), firstCount});
+    if (isFilled && time >= 0) counted[day].Add(time, file.duration);
+}
+
+void CountedTimes::AddBeside(const CountFile& file, int day, int time) {
+    if (std::ranges::any_of(file.CurrentTable()->movements, [&](const CountFile::Column& column) {
+            return IsCounted(file.CountIn(column));
+        }))
+        counted[day].Add(time, file.duration);
 }
 
 void CountedTimes::ForEach(const std::function<void(const Interval&)>& action, bool ofGivenDays) {
@@ -60,9 +74,8 @@ void CountedTimes::Merge(Records::const_iterator from, Records::const_iterator t
         auto count = counts.begin() + record->firstCount;
         bool repeats = false;
         for (const auto& [number, approach, movement] : table.read->movements) {
+            if (IsCounted(*count)) merged.countedLegs.set(static_cast<std::size_t>(approach));
             const auto [vehicles, quality] = *count++;
-            if (vehicles != CountFile::kEmptyCell && quality != cqNone)
-                merged.countedLegs.set(static_cast<std::size_t>(approach));
             if (vehicles == CountFile::kEmptyCell && to - from > 1) continue;
             const bool isCounted = sum.intervals[approach][movement] > 0;
             if (isCounted && (isOfSome || quality >= sum.quality[approach][movement])) {
@@ -90,49 +103,32 @@ std::string CountedTimes::RepeatedIn(uint32_t table, uint32_t own) const {
            (other.title.empty() ? "" : ", below \"" + other.title + "\"");
 }
 
-// A form has its rows before anybody counts. Where a whole hour is empty, or the day's counts have
-// not begun or are over, nobody has; an empty quarter between others is one without a vehicle.
 void CountedTimes::LeaveOutUnfilled(Day& day) const {
-    const auto isFilled = [](const Interval& each) {
-        return each.isStored || each.countedLegs.any();
-    };
-    for (auto from = std::ranges::find_if_not(day, isFilled); from != day.end();
-         from = std::find_if_not(from, day.end(), isFilled)) {
-        const auto to = std::find_if(from, day.end(), isFilled);
-        const Interval& last = *std::prev(to);
-        const bool isBetween = from != day.begin() && to != day.end();
-        if (isBetween && last.time + last.duration - from->time < 4 * kQuarterHour) {
-            from = to;
-            continue;
-        }
-        for (auto each = from; each != to; ++each)
-            LeaveOut(*each, "nothing is counted there", LeftOutLines::OfEmptyRows);
-        from = day.erase(from, to);
-    }
+    std::erase_if(day, [this](const Interval& each) {
+        if (each.isStored || each.countedLegs.any()) return false;
+        const auto ofDay = counted.find(each.day);
+        if (each.time >= 0 && ofDay != counted.end() && ofDay->second.Surround(each.time))
+            return false;
+        LeaveOut(each, "nothing is counted there", LeftOutLines::OfEmptyRows);
+        return true;
+    });
 }
 
 // Whether they are of another day, nobody knows.
 void CountedTimes::LeaveOutUndated(Day& day, bool ofGivenDays) const {
-    if (day.empty() || day.front().day >= 0 || records.back().day < 0) return;
-    using Quarters = std::bitset<2 * kMinutesPerDay / kQuarterHour>; // of a day and the night after
-    const auto quartersOf = [](const auto& each) {
-        Quarters quarters;
-        for (int time = each.time; time < each.time + each.duration; time += kQuarterHour)
-            quarters.set(static_cast<std::size_t>(time / kQuarterHour) % quarters.size());
-        return quarters;
-    };
-    Quarters dated;
+    if (day.empty() || day.front().day >= 0) return;
+    CountedQuarters dated;
     bool isWritten = false;
     for (const Record& each : records) {
-        if (each.day < 0 || each.time < 0) continue;
-        dated |= quartersOf(each);
+        if (each.day < 0 || each.time < 0 || !each.isFilled) continue;
+        dated.Add(each.time, each.duration);
         isWritten = isWritten || each.isStored;
     }
     std::erase_if(day, [&](const Interval& each) {
-        const Quarters again = each.time < 0 ? dated : dated & quartersOf(each);
-        if (again.none() && !(isWritten && ofGivenDays)) return false;
-        LeaveOut(each, "counts that have a date hold over one without");
-        return true;
+        const bool again = (isWritten && ofGivenDays) ||
+                           (each.time < 0 ? dated.Any() : dated.Overlap(each.time, each.duration));
+        if (again) LeaveOut(each, "counts that have a date hold over one without");
+        return again;
     });
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 #include "CountFile.h"
-#include <bitset>
 #include <deque>
 #include <functional>
 
@@ -13,6 +12,8 @@ class CountedTimes {
 public:
     // The record that the file has read last; the lines outlive this object.
     void Add(const CountFile& file, LeftOutLines& leftOut, int day, int time);
+    // One at a time that nobody asked for: it tells whether an empty one is among others.
+    void AddBeside(const CountFile& file, int day, int time);
 
     struct Interval {
         int day = -1, time = -1, duration = 0;
@@ -30,7 +31,7 @@ private:
     struct Record {
         int32_t day;
         int16_t time, duration;
-        bool isStored, isOfAllVehicles;
+        bool isStored, isOfAllVehicles, isFilled;
         int32_t line;
         uint32_t table, firstCount;
     };
@@ -52,6 +53,7 @@ private:
     void LeaveOutOverlaps(Day& day) const;
 
     Records records;
+    std::map<int, CountedQuarters> counted; // by day, also those beside
     std::vector<Table> tables;
     std::deque<Count> counts; // of the records, by the columns of their tables
 };

@@ -92,7 +92,8 @@ public:
     void Add(Time begin, Movement movement, int64_t vehicles, CountQuality quality,
              bool legIsEmpty = false) {
         if (quality >= cqBad) return;
-        if (!legIsEmpty) countedTimes[movement.direction].insert(begin);
+        CountedQuarters& leg = counted[movement.direction];
+        if (!legIsEmpty) leg.Add(static_cast<int>(begin / 60), ::kQuarterHour);
         Counts& counts = byTime[{begin, movement.direction, movement.turn}][quality];
         counts.vehicles += vehicles;
         ++counts.days;
@@ -102,25 +103,14 @@ public:
     int MostDays() const { return mostDays; }
 
 private:
-    bool IsCounted(int32_t direction, Time begin) const;
-
     struct Counts {
         int64_t vehicles = 0;
         int days = 0;
     };
-    std::map<int32_t, std::set<Time>> countedTimes; // by direction
+    std::map<int32_t, CountedQuarters> counted; // by direction
     std::map<std::tuple<Time, int32_t, int32_t>, std::array<Counts, cqBad>> byTime;
     int mostDays = 0;
 };
-
-// An empty quarter hour between others is one without a vehicle.
-bool AverageDay::IsCounted(int32_t direction, Time begin) const {
-    const auto leg = countedTimes.find(direction);
-    if (leg == countedTimes.end()) return false;
-    const auto next = leg->second.lower_bound(begin);
-    if (next == leg->second.end()) return false;
-    return *next == begin || (next != leg->second.begin() && *next - *std::prev(next) <= kHour);
-}
 
 void AverageDay::StoreIn(Intersection& intersection, Import& step) const {
     // What rounding cuts off an approach's count goes on to its next: four quarters of 10.5 are 42.
@@ -128,7 +118,7 @@ void AverageDay::StoreIn(Intersection& intersection, Import& step) const {
     for (const auto& [when, counts] : byTime) {
         const auto [begin, direction, turn] = when;
         Approach* approach = intersection.FindApproach(direction);
-        if (!approach || !IsCounted(direction, begin)) continue;
+        if (!approach || !counted.at(direction).Surround(static_cast<int>(begin / 60))) continue;
         const bool questionable = counts[cqGood].days == 0;
         const auto& [vehicles, days] = counts[questionable];
         const double exact = cutOff[direction] + std::min(static_cast<double>(vehicles) / days,

@@ -157,9 +157,13 @@ bool TVolumeFile::TakeRecord(const CountFile& file, LeftOutLines& lines) {
     }
     if (time < 0 && filter.time1 >= 0) LogOnce("Time not specified");
     if (day < 0 && filter.date1 >= 0) LogOnce("Date not specified");
-    if ((time >= 0 && !TimePassesFilter(time)) || (day >= 0 && !DayPassesFilter(day))) return false;
-    counted[file.node].Add(file, lines, day, time);
-    return true;
+    if (day >= 0 && !DayPassesFilter(day)) return false;
+    const bool isAskedFor = time < 0 || TimePassesFilter(time);
+    if (isAskedFor)
+        counted[file.node].Add(file, lines, day, time);
+    else
+        counted[file.node].AddBeside(file, day, time);
+    return isAskedFor;
 }
 
 bool TVolumeFile::DayPassesFilter(int day) const {

@@ -178,6 +178,21 @@ TEST_F(Exchange, GapsAndFlaggedCountsKeepHoursFromBeingPeaks) {
                             "5: Only questionable data available for 1 movements", testing::_));
 }
 
+// Whether an empty row is one without a vehicle, also those beside the chosen times tell.
+TEST_F(Exchange, AnEmptyQuarterHourAmongCountsHasNoVehicle) {
+    const std::string day = kHeader + Day("3/15/2016", {"40,", "60,", "52,", ",", "70,", ",", ","});
+    const struct {
+        int from, to, volume;
+    } cases[] = {{420, 480, 152}, {465, 480, 0}, {465, 540, 140}, {495, 540, 7}};
+    for (const auto& one : cases) {
+        Group("NB").SetData(7, itVolume);
+        net.dataTimeFrom = static_cast<int16_t>(one.from);
+        net.dataTimeTo = static_cast<int16_t>(one.to);
+        ReadCounts(day, {vmAllTimes});
+        EXPECT_EQ(Group("NB").mLaneGroupVolume, one.volume) << one.from;
+    }
+}
+
 // Each holds 200 northbound vehicles an hour, however a firm has put it.
 TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
     const std::string names = "DATE,TIME,INTID,NBT,EBL\n",
