@@ -16,8 +16,8 @@ public:
         own.Add(time, duration);
         return (quarters & own.quarters).any();
     }
-    // Whether somebody was there. Forms have their rows before anybody counts: an empty quarter hour
-    // between counted ones is one without a vehicle, but in an empty hour nobody has counted.
+    // Whether somebody was there. Forms have their rows before anybody counts: an empty quarter
+    // hour between counted ones is one without a vehicle, but in an empty hour nobody has counted.
     bool Surround(int time) const {
         constexpr int kHour = 4;
         for (int before = 0; before <= kHour && time >= before * kQuarterHour; ++before)

@@ -119,7 +119,8 @@ int TVolumeFile::ReadFiles(const std::filesystem::path& fileOrMask, TVolumeStyle
             texts.emplace(rank, style == vsCSV ? text : path.filename().string() + ", " + text);
     for (const auto& [rank, text] : texts) {
         leftOut.push_back(text);
-        LogData("Left out, " + text);
+        // The log opens its window, which a form that is half empty isn't worth.
+        if (std::get<0>(rank) != LeftOutLines::OfEmptyRows) LogData("Left out, " + text);
     }
     return records;
 }

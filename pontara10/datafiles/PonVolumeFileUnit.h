@@ -27,7 +27,7 @@ public:
     bool VIsRenewed(const TTextFile& old) const override;
 
     std::map<int, TIntCount> IntCounts; // by node, of everything that was read
-    std::vector<std::string> leftOut;   // lines of the files, and why; they are in the log as well
+    std::vector<std::string> leftOut;   // lines of the files, and why; most are in the log as well
 
 private:
     void UseMovementsOf(const TCNode& node);
