@@ -1,8 +1,9 @@
 // compare_edits FOLDER PART PARTS NETWORK   makes every kind of edit that the editor offers, each
 //                                           from the same network, and writes what it has moved
-// A line is the kind of edit, its place, where something has moved, what, of how many, the states
-// of all of them before and after, and one of them as an example. PART of PARTS takes its share of
-// the nodes, so that several can work on one network.
+// A line is the kind of edit, its place, where something has moved, at which node, what, whether it
+// is an input, a number for its new values, and one of them as an example. The first lines are the
+// network as it was opened, told from an empty one. PART of PARTS takes its share of the nodes, so
+// that several can work on one network.
 #include "DataExchange.h"
 #include "DetectorTemplates.h"
 #include "DrawnNetwork.h"
@@ -42,6 +43,12 @@ class Trial {
 public:
     Trial(const std::filesystem::path& file, std::ostream& text) : network(file), out(text) {
         Open();
+        Moment blank = base;
+        for (auto& [id, node] : blank) {
+            for (auto& [key, object] : node.objects) std::ranges::fill(object.bytes, std::byte{});
+            for (auto& [name, text] : node.figures) text.clear();
+        }
+        Write("opened", "", ChangesBetween(blank, base, {}));
     }
 
     void Do(const std::string& kind, const std::string& place, std::set<int> edited,
@@ -76,11 +83,10 @@ private:
     void Write(const std::string& kind, const std::string& place, const Changes& changes) {
         constexpr const char* kWhere[] = {"here", "next to it", "elsewhere"};
         if (changes.empty()) out << kind << '\t' << place << "\n";
-        for (const auto& [what, change] : changes)
-            out << kind << '\t' << place << '\t' << kWhere[static_cast<int>(what.first)] << '\t'
-                << what.second << '\t' << (change.isInput ? "input" : "result") << '\t'
-                << change.count << '\t' << change.before << '\t' << change.after << '\t'
-                << change.example << '\n';
+        for (const auto& [field, change] : changes)
+            out << kind << '\t' << place << '\t' << kWhere[static_cast<int>(field.where)] << '\t'
+                << field.node << '\t' << field.name << '\t' << (change.isInput ? "input" : "result")
+                << '\t' << change.now << '\t' << change.example << '\n';
         out.flush(); // the last line tells what came before a crash
     }
 

@@ -217,11 +217,11 @@ private:
                               });
         const Where where = isEdited ? Where::Here : nearby ? Where::NextToIt : Where::Elsewhere;
         const std::string place = std::to_string(id) + (key.empty() ? "" : ": " + key) + ' ';
-        Change& change = changes.try_emplace({where, what}, Change{isInput}).first->second;
+        Change& change =
+            changes.try_emplace({where, id, what}, Change{isInput, place + was + " -> " + is})
+                .first->second;
         change.isInput |= isInput;
-        if (change.count++ == 0) change.example = place + was + " -> " + is;
-        change.before = std::hash<std::string>()(std::to_string(change.before) + place + was);
-        change.after = std::hash<std::string>()(std::to_string(change.after) + place + is);
+        change.now = std::hash<std::string>()(std::to_string(change.now) + place + is);
     }
 
     const std::set<int>& edited;

@@ -17,13 +17,18 @@ using Moment = std::map<int, NodeState>; // by node
 enum class Analysed { Yes, No };         // without the analyses it is much faster
 Moment MomentOf(TSNetwork& net, Analysed analysed = Analysed::Yes);
 
-// What one field of some objects was and is.
+// What a field of some objects of one node was and is.
 struct Change {
     bool isInput; // not calculated
-    int count = 0;
     std::string example;
-    std::size_t before = 0, after = 0; // of all of them
+    std::size_t now = 0; // another number for other values
 };
 enum class Where { Here, NextToIt, Elsewhere }; // of the edited nodes
-using Changes = std::map<std::pair<Where, std::string>, Change>;
+struct ChangedField {
+    Where where;
+    int node;
+    std::string name;
+    auto operator<=>(const ChangedField&) const = default;
+};
+using Changes = std::map<ChangedField, Change>;
 Changes ChangesBetween(const Moment& before, const Moment& after, const std::set<int>& edited);

@@ -12,36 +12,41 @@ HIGHWAY = re.compile(r"mControlPhaseIds|Lanes|mIsShared|mLaneGroupVolume")
 
 
 class Moved:
-    """One thing that an edit has moved: its states before and after are numbers, one of them is an example."""
+    """What an edit has moved of one kind at one node."""
 
-    def __init__(self, where, what, sort, count, before, after, example):
+    def __init__(self, where, node, what, sort, values, example):
         self.where, self.what, self.is_input = where, what, sort == "input"
-        self.before, self.after, self.example = before, after, example
+        self.node, self.values, self.example = node, values, example
 
 
-def read(folder):
-    """By kind of edit, then by network and place, then by where and what."""
-    edits = collections.defaultdict(lambda: collections.defaultdict(dict))
-    for file in sorted(folder.glob("*.txt")):
-        for line in file.read_text(encoding="latin-1").splitlines():
-            kind, place, *rest = line.split("\t")
-            moved = edits[kind][file.name.rsplit(".", 2)[0] + " " + place]
-            if len(rest) == 7:
-                moved[rest[0], rest[1]] = Moved(*rest)
-    return edits
+class Edits:
+    def __init__(self, folder):
+        self.opened = {}  # the values before, by network, node and what
+        self.kinds = collections.defaultdict(lambda: collections.defaultdict(dict))  # then network and place, node and what
+        for file in sorted(folder.glob("*.txt")):
+            network = file.name.rsplit(".", 2)[0]
+            for line in file.read_text(encoding="latin-1").splitlines():
+                kind, place, *rest = line.split("\t")
+                moved = Moved(*rest) if len(rest) == 6 else None
+                if kind == "opened":
+                    self.opened[network, moved.node, moved.what] = moved.values
+                    continue
+                things = self.kinds[kind][network, place]
+                if moved:
+                    things[moved.node, moved.what] = moved
 
 
 # ---- laws ----
 
 
 def broken_laws(edits):
-    """Texts with how often and an example."""
+    """Examples, by law and by what has moved."""
     broken = collections.defaultdict(list)
-    for kind, places in edits.items():
-        for place, moved in places.items():
-            for thing in moved.values():
+    for kind, places in edits.kinds.items():
+        for (network, place), things in places.items():
+            for thing in things.values():
                 if law := law_against(kind, thing):
-                    broken[law, thing.what].append(f"{kind}, {place}: {thing.example}")
+                    broken[law, thing.what].append(f"{kind}, {network} {place}: {thing.example}")
     return broken
 
 
@@ -63,46 +68,48 @@ def law_against(kind, thing):
 # ---- differences ----
 
 
-def differences(then, now):
-    """What moved otherwise, as {(where, what, whether it is an input): texts}."""
-    for key in then.keys() | now.keys():
-        was, is_now = then.get(key), now.get(key)
-        if was and is_now and (was.after == is_now.after or was.before != is_now.before):
-            continue  # what differed already says nothing of this edit
-        thing = was or is_now
-        yield (*key, thing.is_input), (was.example if was else "stayed", is_now.example if is_now else "stays")
+def differences(kind, then, now):
+    """What edits of this kind have moved otherwise: places with both examples, by where and what."""
+    found = collections.defaultdict(list)
+    was, is_now = then.kinds.get(kind, {}), now.kinds.get(kind, {})
+    for place in was.keys() & is_now.keys():
+        for key in was[place].keys() | is_now[place].keys():
+            old, new = was[place].get(key), is_now[place].get(key)
+            opened = (place[0], *key)
+            if old and new and old.values == new.values or then.opened.get(opened) != now.opened.get(opened):
+                continue  # what differed already says nothing of the edit
+            thing = old or new
+            examples = old.example if old else "stayed", new.example if new else "stays"
+            found[not thing.is_input, thing.where, thing.what].append((" ".join(place), *examples))
+    alone = len(was.keys() ^ is_now.keys())
+    if alone:
+        found[True, "", "edits that the other state doesn't have"] = [("", "", "")] * alone
+    return {key: sorted(texts) for key, texts in found.items()}
 
 
 def report(then, now):
+    """Kinds of edits that move the same inputs otherwise, and results at the same places, are told as one."""
     groups = collections.defaultdict(list)
-    for kind in then.keys() | now.keys():
-        places = then.get(kind, {}).keys() & now.get(kind, {}).keys()
-        found = collections.defaultdict(list)
-        for place in sorted(places):
-            for key, texts in differences(then[kind][place], now[kind][place]):
-                found[key].append((place, *texts))
-        alone = len(then.get(kind, {}).keys() ^ now.get(kind, {}).keys())
-        if alone:
-            found["", "an edit that the other state doesn't have", True] = [("", "", "")] * alone
-        inputs = frozenset(key for key in found if key[2])
-        results = frozenset(key[0] for key in found if not key[2])
-        if found:
-            groups[inputs, results].append((kind, len(places), found))
-    for kinds in sorted(groups.values(), key=lambda kinds: (-any(key[2] for key in kinds[0][2]), -len(kinds))):
-        for kind, count, _ in sorted(kinds, key=lambda entry: entry[0])[:6]:
-            print(f"{kind} ({count} edits)")
-        if len(kinds) > 6:
-            print(f"and {len(kinds) - 6} kinds more")
-        show(kinds[0][2])
+    for kind in sorted(then.kinds.keys() | now.kinds.keys()):
+        if found := differences(kind, then, now):
+            alike = frozenset((where, "" if is_result else what) for is_result, where, what in found)
+            groups[alike].append((kind, found))
+    moves_inputs = lambda kinds: any(not is_result for is_result, *_ in kinds[0][1])  # noqa: E731
+    for kinds in sorted(groups.values(), key=lambda kinds: (not moves_inputs(kinds), -len(kinds))):
+        for kind, _ in kinds[:5]:
+            print(f"{kind} ({len(now.kinds.get(kind, ()))} edits)")
+        if len(kinds) > 5:
+            print(f"and {len(kinds) - 5} kinds more")
+        show(kinds[0][1])
 
 
 def show(found):
     results = collections.defaultdict(list)
-    for (where, what, is_input), texts in sorted(found.items()):
-        if is_input:
-            show_one(f"{where}: {what}", texts)
-        else:
+    for (is_result, where, what), texts in sorted(found.items()):
+        if is_result:
             results[where].append((what, texts))
+        else:
+            show_one(f"{where}: {what}", texts)
     for where, all_of_them in results.items():
         names = ", ".join(what for what, _ in all_of_them)
         show_one(f"{where}: {names[:200]}", max((texts for _, texts in all_of_them), key=len))
@@ -116,8 +123,8 @@ def show_one(what, texts):
 
 
 def main():
-    then, now = (read(pathlib.Path(folder)) for folder in sys.argv[1:])
-    print(f"{sum(map(len, now.values()))} edits of {len(now)} kinds\n\nLaws that are broken, today and before:")
+    then, now = (Edits(pathlib.Path(folder)) for folder in sys.argv[1:])
+    print(f"{sum(map(len, now.kinds.values()))} edits of {len(now.kinds)} kinds\n\nLaws that are broken, today and before:")
     laws, former = broken_laws(now), broken_laws(then)
     for key in sorted(laws.keys() | former.keys()):
         examples = laws[key] or former[key]
