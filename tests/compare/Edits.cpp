@@ -305,10 +305,11 @@ std::vector<std::string> Entries(TPropSheet& sheet, int col, int row) {
     }
     if (texts.empty()) {
         constexpr int kMost = 900; // hardly anybody enters more
-        const int most = std::min(info.lMax, std::max(info.lMin, 0) + kMost);
+        const int least = std::max(info.lMin, -kMost),
+                  most = std::min(info.lMax, std::max(least, 0) + kMost);
         for (const double part : {0.37, 0.61})
-            texts.push_back(FixedToStr(
-                static_cast<int>(info.lMin + part * (double(most) - info.lMin)), info.nDecimals));
+            texts.push_back(
+                FixedToStr(least + static_cast<int>(part * (most - least)), info.nDecimals));
     }
     std::erase(texts, sheet.GetCells(col, row));
     if (info.ComboValues.empty() && info.RowType != riComboDyn && info.RowType != riComboEx &&

@@ -83,7 +83,7 @@ def differences(kind, then, now):
             found[not thing.is_input, thing.where, thing.what].append((" ".join(place), *examples))
     alone = len(was.keys() ^ is_now.keys())
     if alone:
-        found[True, "", "edits that the other state doesn't have"] = [("", "", "")] * alone
+        found[True, "only there", "edits that the other state doesn't have"] = [("", "", "")] * alone
     return {key: sorted(texts) for key, texts in found.items()}
 
 
@@ -104,22 +104,17 @@ def report(then, now):
 
 
 def show(found):
-    results = collections.defaultdict(list)
-    for (is_result, where, what), texts in sorted(found.items()):
-        if is_result:
-            results[where].append((what, texts))
-        else:
-            show_one(f"{where}: {what}", texts)
-    for where, all_of_them in results.items():
-        names = ", ".join(what for what, _ in all_of_them)
-        show_one(f"{where}: {names[:200]}", max((texts for _, texts in all_of_them), key=len))
-
-
-def show_one(what, texts):
-    place, was, is_now = texts[0]
-    print(f"    {what}: {len(texts)} times" + (f", as in {place}" if place else ""))
-    if place:
-        print(f"        - {was[:150]}\n        + {is_now[:150]}")
+    """Where, which fields, how often, and one example, if it can be of a phase, lane or volume."""
+    parts = collections.defaultdict(dict)
+    for (is_result, where, what), texts in found.items():
+        parts[is_result, where][what] = texts
+    for (_, where), fields in sorted(parts.items()):
+        names = sorted(fields, key=lambda what: (not HIGHWAY.search(what), -len(fields[what])))
+        listed = ", ".join(f"{what} ({len(fields[what])})" for what in names[:8])
+        print(f"    {where}: {listed}" + (f" and {len(names) - 8} more" if len(names) > 8 else ""))
+        place, was, is_now = fields[names[0]][0]
+        if place:
+            print(f"        {place}\n        - {was[:150]}\n        + {is_now[:150]}")
 
 
 def main():
