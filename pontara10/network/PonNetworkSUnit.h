@@ -102,6 +102,8 @@ public:
                     FileFormat format = FileFormat::Current);
     bool SavePartFile(const std::filesystem::path& file, const TIntegerValuesList& selected,
                       FileFormat format = FileFormat::Current);
+    // Somebody else has saved it since, so it isn't the network that is open here.
+    bool FileIsReplaced() const { return mFileStamp.IsReplaced(NetworkFileName); }
     // After a file was written aside: is it the network's own, which then counts as known and held?
     bool FollowIfOwn(const std::filesystem::path& written);
     bool MergeFile(const std::filesystem::path& file, sMergeOptions options);

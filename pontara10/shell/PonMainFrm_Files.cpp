@@ -29,10 +29,12 @@ bool TfrmPontaraMain::AskSaveChanges(bool force) {
     }
     trafficImpact->KeepVolumesCurrent();
     const fs::path file = network.NetworkFileName;
-    if (HasExtension(file, "pon") && !IsSample(file))
+    if (HasExtension(file, "pon") && !IsSample(file)) {
         network.SaveFileEx(file, true, static_cast<TCNetwork::FileFormat>(FFileType));
-    else
+        UpdateCaption(); // who had the file may have left it
+    } else {
         SaveAs(false);
+    }
     return !network.mNetworkIsChanged;
 }
 

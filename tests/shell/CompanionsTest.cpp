@@ -1,3 +1,4 @@
+#include "FileLock.h"
 #include "Folders.h"
 #include "LogLines.h"
 #include "NetworkFiles.h"
@@ -57,6 +58,40 @@ TEST_F(Companions, ATableOfANetworkIsSavedAsANetworkBeforeItIsSimulated) {
         editor->Item("actionLoadQuillon")->trigger();
         EXPECT_EQ(SimulationWindows(), saved);
     }
+}
+
+TEST_F(Companions, WhatAColleagueHasSavedIsNotSimulatedForWhatIsOnTheScreen) {
+    PutFile(file, "a colleague's");
+    for (const int answer : {mrNo, mrYes}) {
+        const ScriptedPrompts prompts{{answer}};
+        editor->Item("actionLoadQuillon")->trigger();
+        EXPECT_EQ(SimulationWindows(), answer == mrYes);
+    }
+}
+
+TEST_F(Companions, WhoReadsAColleaguesNetworkIsAskedBeforeHeChangesItsSimulation) {
+    const auto isReadOnly = [this] { return editor->windowTitle().endsWith("(read-only)"); };
+    editor->FLoadedNetwork->SDWClose();
+    FileLock colleague;
+    ASSERT_TRUE(colleague.TryLock(file));
+    {
+        const ScriptedPrompts prompts{{mrOk}};
+        editor->OpenNetworkFile(file);
+    }
+    editor->Item("actionLoadQuillon")->trigger();
+    quillon::TQL7FrameWnd* simulation = nullptr;
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (auto* found = dynamic_cast<quillon::TQL7FrameWnd*>(window)) simulation = found;
+    {
+        const ScriptedPrompts prompts{{mrNo}};
+        EXPECT_FALSE(simulation->MayStoreSettings());
+    }
+    EXPECT_TRUE(isReadOnly());
+    colleague.Release();
+    const ScriptedPrompts prompts{{mrOk}}; // to save it all the same
+    editor->Save();
+    EXPECT_FALSE(isReadOnly());
+    EXPECT_TRUE(simulation->MayStoreSettings());
 }
 
 TEST_F(Companions, APhaseTimeThatIsChangedInTheEditorGoesIntoTheRunningSimulation) {

@@ -24,9 +24,12 @@ public:
     ~SimulationLauncher() override { delete window; }
 
     void actionLoadQuillonExecute() {
-        // The simulation reads no CSV file: such a network has to be saved as another kind first.
-        const auto isTable = [this] { return HasExtension(main.NetworkFile(), "csv"); };
-        if (!main.AskSaveChanges(isTable()) || isTable()) return;
+        // The simulation reads the network's file, which must be what is open here. It reads no CSV
+        // file: such a network has to be saved as another kind first.
+        const auto hasToBeSaved = [this] {
+            return HasExtension(main.NetworkFile(), "csv") || main.FLoadedNetwork->FileIsReplaced();
+        };
+        if (!main.AskSaveChanges(hasToBeSaved()) || hasToBeSaved()) return;
         if (window && window->isVisible()) {
             window->ComeToFront();
             window->TakeOverFile(main.NetworkFile());
@@ -35,6 +38,9 @@ public:
         window = new quillon::TQL7FrameWnd;
         window->setAttribute(Qt::WA_DeleteOnClose);
         window->setAttribute(Qt::WA_QuitOnClose, false);
+        window->isReadOnly = [this](const fs::path& file) {
+            return file == main.NetworkFile() && !main.FLoadedNetwork->SDWIsLocked();
+        };
         window->Start(main.NetworkFile());
     }
 

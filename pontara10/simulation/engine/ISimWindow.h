@@ -54,6 +54,7 @@ public:
     virtual OldRuns AskToDeleteRuns(const std::vector<std::filesystem::path>& /*names*/) {
         return OldRuns::Keep;
     }
+    virtual bool MayStoreSettings() { return true; } // beside the network, for all who simulate it
     virtual void ReleaseTrajectoryButton() {}
     virtual bool ContinuousPlay() const { return false; }
 

@@ -191,7 +191,9 @@ bool TCIOptions::MayDropRecording() const {
 void TCIOptions::Apply() {
     CIConfig.mIsCIActive = CheckBox1->isChecked();
     CIConfig.mIsRealTime = RadioButton4->isChecked();
-    if (CIConfig == scheduler.mSchedulerCIConfig || !MayDropRecording()) return;
+    if (CIConfig == scheduler.mSchedulerCIConfig || !MayDropRecording() ||
+        !scheduler.context.window.MayStoreSettings())
+        return;
     scheduler.ChangeCIConfig(CIConfig);
 }
 

@@ -55,6 +55,9 @@ public:
     // from the editor; refused while a dialog is open
     bool TakeOverFile(const std::filesystem::path& file);
 
+    // whether the editor has opened it so; none for a simulation without one
+    std::function<bool(const std::filesystem::path& file)> isReadOnly;
+
     // Playback
     void SetPlaySpeed(int index); // of the speed selector
     void RecordMultiClick();
@@ -86,6 +89,7 @@ public:
     void FillRunCombo() override;
     void ShowReportSetup() override;
     OldRuns AskToDeleteRuns(const std::vector<std::filesystem::path>& names) override;
+    bool MayStoreSettings() override;
     void ReleaseTrajectoryButton() override;
     bool ContinuousPlay() const override { return mContinuousPlay; }
     bool VideoIsRecording() const override;

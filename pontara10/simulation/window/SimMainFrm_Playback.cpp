@@ -135,6 +135,14 @@ ISimWindow::OldRuns TQL7FrameWnd::AskToDeleteRuns(const std::vector<std::filesys
     }
 }
 
+bool TQL7FrameWnd::MayStoreSettings() {
+    return !isReadOnly || !isReadOnly(mQuillonFrameNet.NetworkFileName) ||
+           Prompts().Message({"This file was not opened with write privileges.\n"
+                              "The settings are kept beside it, for everybody who simulates it.\n"
+                              "Do you want to save anyways?",
+                              mtConfirmation, mbYes | mbNo}) == mrYes;
+}
+
 void TQL7FrameWnd::FillRunCombo() {
     const TTrafHistoryManager& history = scheduler.mHistoryManager;
     const std::vector<int> runs = history.ListRuns();

@@ -129,6 +129,12 @@ void TParamWnd::Show(Page page) {
     if (exec() == Accepted) Apply();
 }
 
+void TParamWnd::accept() {
+    PostSheets();
+    if ((!TypesChanged() && !ScheduleChanged()) || scheduler.context.window.MayStoreSettings())
+        SuiteDialog::accept();
+}
+
 void TParamWnd::done(int result) {
     PostSheets();
     SaveFormPosition(*this, kPlacementSection);
@@ -147,10 +153,13 @@ void TParamWnd::UpdatePageHeader() {
     Status->clear();
 }
 
+bool TParamWnd::ScheduleChanged() const {
+    return pageDirty[Intervals] || ValuesOf(ChosenData()) != ValuesOf(scheduler);
+}
+
 void TParamWnd::Apply() {
     const SimDataSettings data = ChosenData();
-    const bool typesChanged = pageDirty[Vehicles] || pageDirty[Drivers],
-               scheduleChanged = pageDirty[Intervals] || ValuesOf(data) != ValuesOf(scheduler);
+    const bool typesChanged = TypesChanged(), scheduleChanged = ScheduleChanged();
     if (!typesChanged && !scheduleChanged) return; // the recording still fits the settings
     if (typesChanged) {
         scheduler.gVehicleTypes->Assign(vehTypesCopy);

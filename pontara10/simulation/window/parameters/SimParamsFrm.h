@@ -24,6 +24,7 @@ public:
     ~TParamWnd() override;
 
     void Show(Page page);
+    void accept() override;
     void done(int result) override;
 
     void AddCmdClick(); // an interval before the current one
@@ -48,6 +49,8 @@ private:
     void RestartDataScan();
     SimDataSettings ChosenData() const override;
     void UpdateCombos(bool bTime) override;
+    bool TypesChanged() const { return pageDirty[Vehicles] || pageDirty[Drivers]; }
+    bool ScheduleChanged() const;
     void Apply();
 
     TScheduler& scheduler;
