@@ -11,6 +11,7 @@
 #include "WaitCursor.h"
 #include <fcntl.h>
 #include <QFileInfo>
+#include <QUuid>
 #include <sys/stat.h>
 
 namespace fs = std::filesystem;
@@ -50,6 +51,31 @@ void DeleteFileIfExists(const fs::path& file) {
 
 fs::path AutosaveOf(const fs::path& study) {
     return study.string() + ".sav";
+}
+
+// Begins an autosave, and says whose it is: only he knows whether he wants that work. Where studies
+// are shared, every file may seem to belong to the same user, or to none that is known here.
+constexpr const char* kKeptBy = "<!-- Kept by ";
+
+std::string OwnMark() {
+    IniFile& settings = Settings("ostrel10.ini");
+    const auto user = [&] { return settings.ReadString("Autosave", "User"); };
+    if (user().empty())
+        settings.WriteString("Autosave", "User",
+                             QUuid::createUuid().toString(QUuid::WithoutBraces).toStdString());
+    return user().empty() ? "" : kKeptBy + user() + " -->\r\n";
+}
+
+bool IsSomebodyElses(const fs::path& autosave) {
+    try {
+        const std::string text = GzFile::Read(autosave);
+        return text.starts_with(kKeptBy) && !text.starts_with(OwnMark());
+    } catch (const EFileOpenError&) {
+        return FileExists(autosave);
+    } // he doesn't even share it
+    catch (const TPonError&) {
+        return false;
+    } // nothing is left of it
 }
 
 fs::file_time_type Date(const fs::path& file) {
@@ -134,7 +160,8 @@ bool StudyFiles::OpenDocument(const fs::path& file) {
     const fs::path study = fs::path(file).replace_extension(".swn");
     if (FileExists(study) &&
         Ask("An ostrel study for these intersections already appears to exist. "
-            " Would you like to use the existing study?")) {
+            " Would you like to use the existing study?\n" +
+            FromDisplay(study.string()))) {
         if (!OpenStudy(study)) return false;
         ImportCombinedFile(document, file); // its volumes may be newer
         return true;
@@ -149,7 +176,8 @@ bool StudyFiles::OpenStudy(const fs::path& file) {
     const bool isOpenHere = file == files.Path(),
                isElsewhere = isOpenHere ? openElsewhere
                                         : QFileInfo(file).isWritable() && !taken.TryLock(file);
-    const bool offers = FileExists(autosave) && !isElsewhere; // else it is that window's
+    const bool isOthers = isElsewhere || IsSomebodyElses(autosave), // it is left alone
+        offers = FileExists(autosave) && !isOthers;
     std::shared_ptr<Study> study =
         offers && Ask(kAutosaveQuestion) ? LoadOrTell(autosave) : nullptr;
     const bool recovered = study != nullptr, isOutdated = Date(autosave) < Date(file);
@@ -163,6 +191,7 @@ bool StudyFiles::OpenStudy(const fs::path& file) {
     if (!recovered && offers) DeleteFileIfExists(autosave);
     if (!isOpenHere) hold = std::move(taken);
     openElsewhere = isElsewhere;
+    autosaveIsOthers = isOthers;
     document.Adopt(std::move(study));
     SetPathName(file, file);
     if (recovered && isOutdated) files.CountAsReplaced();
@@ -204,7 +233,8 @@ bool StudyFiles::SaveDocument(const fs::path& file) {
     if (!openElsewhere || file != files.Path()) {
         LetGo();
         hold.TryLock(file); // a new file since the save
-        DeleteFileIfExists(AutosaveOf(file));
+        autosaveIsOthers = IsSomebodyElses(AutosaveOf(file));
+        if (!autosaveIsOthers) DeleteFileIfExists(AutosaveOf(file));
     }
     SetPathName(file, file);
     document.SetModifiedFlag(false);
@@ -259,14 +289,14 @@ std::string StudyFiles::DescribeFileAttributes(const fs::path& file) {
 // ---- autosave ----
 
 fs::path StudyFiles::AutosaveFile() const {
-    return files.Path().empty() || openElsewhere
+    return files.Path().empty() || autosaveIsOthers
                ? RecoveryFolder() / (std::to_string(ProcessId()) + ".sav")
                : AutosaveOf(files.Path());
 }
 
 void StudyFiles::LetGo() {
     hold.Release();
-    openElsewhere = false;
+    openElsewhere = autosaveIsOthers = false;
 }
 
 void StudyFiles::AutosaveStudy() {
@@ -277,7 +307,8 @@ void StudyFiles::AutosaveStudy() {
     if (target.parent_path() == RecoveryFolder()) fs::create_directories(RecoveryFolder(), ignored);
     const fs::path replaced = files.IsReplaced() ? files.Path() : "";
     autosaving = std::async(
-        std::launch::async, [file = target, text = StudyText(*document.GetStudy()), replaced] {
+        std::launch::async,
+        [file = target, text = OwnMark() + StudyText(*document.GetStudy()), replaced] {
             GzFile::Write(file, text); // after a failure the next time tries again
             // older than what somebody else has saved, as the work is
             std::error_code ignored;

@@ -11,7 +11,8 @@ namespace ostrel {
 // tells its user of a failure and answers false.
 //
 // The autosave of STUDY.swn is STUDY.swn.sav, kept by the window that has opened the study first.
-// That of a study without a file, or of another window, lies in the user's data folder.
+// That of a study without a file, or of another window, lies in the user's data folder; so does
+// that of a study beside which somebody else's waits for him.
 class StudyFiles : private IDocument {
 public:
     static constexpr int kRecentFiles = 4;
@@ -57,7 +58,7 @@ private:
     bool initialFolderShown = false;
     std::future<void> autosaving;
     FileLock hold; // on the study's file, while no other window has it
-    bool openElsewhere = false;
+    bool openElsewhere = false, autosaveIsOthers = false;
 };
 
 } // namespace ostrel

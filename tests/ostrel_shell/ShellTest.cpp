@@ -175,6 +175,7 @@ TEST_F(Shell, AHandOverAsksFirstFailsHarmlesslyAndNeverOverwritesUnasked) {
     EXPECT_EQ(SendMessageTo(*FindWindowByTitlePrefix("Ostrel 10"), kImportNetworkMessage,
                             network.string()),
               1);
+    EXPECT_THAT(prompts.asked.back(), HasSubstr(study.string())) << "another one may be open";
     EXPECT_EQ(Current().FindApproach(kNorthbound)->GetVolumeInHour(17 * kHour + 900), 400);
     EXPECT_EQ(document.GetStudy()->MUTCDMode.value, kFederal2009); // as before
     EXPECT_FALSE(GetUndoManager().CanUndo());
@@ -256,6 +257,34 @@ TEST_F(Shell, ASecondWindowNeitherTakesNorOverwritesTheAutosaveOfTheFirst) {
     second.AutosaveStudy();
     second.OnCloseDocument();
     EXPECT_EQ(LoadStudy(autosave)->FindIntersection(Current().id.value)->notes.value, "unsaved");
+}
+
+TEST_F(Shell, TheAutosaveOfABrokenRunWaitsForItsOwner) {
+    Current().notes.Set("unsaved");
+    frame.OnTimer();
+    frame.Files().AwaitAutosave();
+    const std::string left = FileContent(autosave);
+    Answer({{mrNo}});
+    Do("OnFileNew");
+    PutFile(autosave, left); // as after a crash
+
+    IniFile& settings = Settings("ostrel10.ini");
+    const std::string owner = settings.ReadString("Autosave", "User");
+    settings.WriteString("Autosave", "User", "a colleague");
+    {
+        COstrelDoc sameStudy;
+        StudyFiles colleague(sameStudy);
+        EXPECT_TRUE(colleague.Open(study)); // without a question
+        sameStudy.GetStudy()->reportHeader.value = "a colleague's";
+        colleague.AutosaveStudy();
+        EXPECT_TRUE(colleague.OnFileSave());
+        colleague.OnCloseDocument();
+    }
+    EXPECT_TRUE(FileContent(autosave) == left);
+    settings.WriteString("Autosave", "User", owner);
+    Answer({{mrYes}});
+    EXPECT_TRUE(frame.Files().Open(study));
+    EXPECT_EQ(Current().notes.value, "unsaved");
 }
 
 TEST_F(Shell, ARecoveredStudyNeverTakesTheFileOfOneThatWasHandedOverFirst) {
