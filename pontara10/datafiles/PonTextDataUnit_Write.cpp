@@ -1,8 +1,10 @@
 // Data files: the columns of a table, and writing.
 #include "CodePageText.h"
 #include "CommonExceptionsUnit.h"
+#include "FileLock.h"
 #include "PonNetworkUnit.h"
 #include "PonTextDataUnit.h"
+#include "SafeFileWriter.h"
 
 // ---- columns ----
 
@@ -125,13 +127,49 @@ void TSmartTextFile::WriteSection() {
 
 // ---- new records in an old file ----
 
+namespace {
+
+// The hold on a file from before its records are read until they are written again with new ones:
+// whoever did the same meanwhile would lose his. Making the file is part of it.
+class Turn {
+public:
+    explicit Turn(std::filesystem::path target) : file(std::move(target)) {
+        std::error_code ignored;
+        const bool existed = std::filesystem::exists(file, ignored);
+        lock.WaitFor(file, std::chrono::seconds(5));
+        isNew = !existed && lock.IsHeld() && std::filesystem::is_empty(file, ignored);
+    }
+    ~Turn() {
+        std::error_code ignored;
+        if (isNew && std::filesystem::is_empty(file, ignored))
+            std::filesystem::remove(file, ignored);
+    }
+    bool IsOthers() const {
+        std::error_code ignored;
+        return !lock.IsHeld() && std::filesystem::is_regular_file(file, ignored) && MayWrite(file);
+    }
+    bool IsNewFile() const { return isNew; }
+
+private:
+    const std::filesystem::path file;
+    FileLock lock;
+    bool isNew = false;
+};
+
+} // namespace
+
 bool TSmartTextFile::WriteData(const std::filesystem::path& file, int node, sGroupBy groups) {
     const std::string name = FromDisplay(file.string());
     const std::string temporary =
         FromDisplay(std::filesystem::path(file).replace_extension(".~dt").string());
     const std::unique_ptr<TTextFile> old = VOldFile();
+    const Turn turn(file);
+    if (turn.IsOthers()) {
+        LogData("File " + name + " is in use, try again");
+        return false;
+    }
     std::error_code problem;
-    const bool exists = std::filesystem::exists(file, problem);
+    const bool exists = !turn.IsNewFile() && std::filesystem::exists(file, problem);
     if ((exists || problem) && !old->OpenRead(file)) {
         LogData(old->Trouble());
         return false;

@@ -1,8 +1,10 @@
 #include "DataFileEditor.h"
 #include "NetworkBuilder.h"
+#include "SafeFileWriter.h"
 #include "TemporaryFolder.h"
 #include <gmock/gmock.h>
 #include <sys/stat.h>
+#include <thread>
 
 namespace {
 
@@ -139,6 +141,26 @@ TEST(DataFile, RenewsItsOwnRecordsAndKeepsTheOthers) {
     std::filesystem::create_directory(folder / "folder.csv");
     EXPECT_FALSE(file.WriteData(folder / "folder.csv"));
     EXPECT_TRUE(std::filesystem::is_directory(folder / "folder.csv"));
+}
+
+TEST(DataFile, RecordsThatTwoPeopleAddAtOnceAllStay) {
+    const TemporaryFolder folder;
+    const std::filesystem::path path = folder / "timing.csv";
+    TCNetwork net;
+    NetworkBuilder(net).Signal(1, 0, 0);
+    PutFile(path, "PLANID,INTID,S1\r\nAM,1,10\r\n");
+    FileLock colleague; // who has read the file, and is about to write it with his plan
+    ASSERT_TRUE(colleague.TryLock(path));
+    std::thread writes([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        ReplaceFile(path, "PLANID,INTID,S1\r\nAM,1,10\r\nNOON,1,20\r\n");
+        colleague.Release();
+    });
+    SplitFile file(net);
+    file.SetFilter({.planID = "PM"});
+    EXPECT_TRUE(file.WriteData(path));
+    writes.join();
+    EXPECT_THAT(FileContent(path), testing::ContainsRegex("AM,1,10.*\r\nNOON,1,20.*\r\nPM,1,"));
 }
 
 TEST(DataFile, NamesTellDatesAndNumbers) {
