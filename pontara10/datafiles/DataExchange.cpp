@@ -12,10 +12,6 @@ namespace {
 constexpr int kMethodBits = 15, kSetPHF = 16;
 using DayText = ShortText<8>;
 
-std::string Outcome(const std::string& action, int records, const char* none, const char* some) {
-    return action + ", " + (records == 0 ? none : std::to_string(records) + some);
-}
-
 int Written(TSmartTextFile& file, const std::filesystem::path& path, sGroupBy groups = {}) {
     return file.WriteData(path, 0, groups) ? file.recsDone : 0;
 }
@@ -113,6 +109,12 @@ std::string DataExchange::Refuse(const char* what, const char* why) const {
     return "";
 }
 
+std::string DataExchange::Outcome(const std::string& action, int done, const char* none,
+                                  const char* some) {
+    records = done;
+    return action + ", " + (done == 0 ? none : std::to_string(done) + some);
+}
+
 // ---- volumes ----
 
 TTextFilter DataExchange::CountsToRead() const {
@@ -135,7 +137,7 @@ std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style
     TVolumeFile file(net);
     file.SetFilter(CountsToRead());
     std::string trouble;
-    const int records = file.ReadFiles(fileOrMask, style, [&](const Path& read, int count) {
+    records = file.ReadFiles(fileOrMask, style, [&](const Path& read, int count) {
         messages.AddLog("Info", 0,
                         "Read Volumes, file:" + FromDisplay(read.string()) + "  " +
                             std::to_string(count) + " Records read.");
@@ -158,7 +160,10 @@ std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style
     if (!file.leftOut.empty()) leftOut += " Left out, " + file.leftOut.front();
     if (const std::size_t more = file.leftOut.size(); more > 1)
         leftOut += " (and " + std::to_string(more - 1) + " more in the log)";
-    if (file.IntCounts.empty()) return "Read Volumes, No Intersections Read." + leftOut;
+    if (file.IntCounts.empty()) {
+        records = 0;
+        return "Read Volumes, No Intersections Read." + leftOut;
+    }
     return "Read Volumes, " + std::to_string(file.IntCounts.size()) + " of " +
            std::to_string(net.CountIntersections()) + " Intersections Read. " +
            std::to_string(records) + " Records." + leftOut;

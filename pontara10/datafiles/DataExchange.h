@@ -33,11 +33,14 @@ public:
     std::string WriteLanes(const Path& file);
     std::string ReadLayout(const Path& file);
     std::string WriteLayout(const Path& file);
+    int Records() const { return records; } // that the last one has found or written
 
 private:
     TTextFilter CountsToRead() const;
     std::string Refuse(const char* what, const char* why) const;
+    std::string Outcome(const std::string& action, int done, const char* none, const char* some);
 
     TSNetwork& net;
     TTextFilter scope;
+    int records = 0;
 };

@@ -125,6 +125,7 @@ enum eNetworkChange {
     NET_CHANGED_BMP,
     NET_CHANGED_DET_TEMP,
     NET_DONT_SET_DIRTY,
+    NET_CHANGED_SCENARIO, // which counts and timings it holds; nothing is calculated with that
 };
 using NetworkChangeEnumsSet = EnumSet<eNetworkChange, uint16_t>;
 

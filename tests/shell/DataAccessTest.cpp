@@ -2,6 +2,7 @@
 #include "PonDataAccFrm.h"
 #include "PonErrorMemoFrm.h"
 #include "PonMainFrm.h"
+#include "PonNodeSUnit.h"
 #include "ScriptedPrompts.h"
 #include "TemporaryFolder.h"
 #include <QComboBox>
@@ -93,6 +94,27 @@ TEST_F(DataAccess, WrittenPlansAreOffered) {
         access.TabbedNotebook1->setCurrentIndex(page);
     access.hide();
     EXPECT_FALSE(net.mNetworkIsChanged) << "who only looks has nothing to save";
+}
+
+TEST_F(DataAccess, AnUndoneReadTakesTheNameOfItsPlanAlong) {
+    TDataAcc& access = Open("miKTDFTiming");
+    const auto run = [&](const char* plan, void (TDataAcc::*action)()) {
+        access.TimePlanCombo->setEditText(plan);
+        (access.*action)();
+    };
+    run("pm", &TDataAcc::Write);
+    AsSignal(net.NetNode(5))->SPlan()->SetTimePlanData(170, itOffset);
+    run("am", &TDataAcc::Write);
+    run("night", &TDataAcc::Read);
+    EXPECT_FALSE(net.undoMang.CanUndo()) << "there is none";
+    run("pm", &TDataAcc::Read);
+    EXPECT_EQ(net.dataTiming.str(), "PM");
+    net.undoMang.PerformUndo();
+    EXPECT_EQ(net.dataTiming.str(), "AM");
+    access.hide();
+    net.mNetworkIsChanged = false;
+    prompts.answers.push_back({mrOk});
+    EXPECT_EQ(Open("miKTDFTiming").TimePlanCombo->currentText(), "AM");
 }
 
 } // namespace

@@ -106,6 +106,8 @@ void TDataAcc::CallUp(TSNetwork& network, Page page, int node) {
 
 void TDataAcc::ShowScope(int node) {
     shownNetwork = net->NetworkFileName;
+    shownScenario = {};
+    TimePlanCombo->setEditText("");
     QStringList zones = Texts(net->ListZones(), std::identity());
     zones.sort();
     FillCombo(ZoneList, zones);
@@ -125,18 +127,22 @@ bool TDataAcc::ShowsLoadedNetwork() const {
     return net && net->NetworkFileName == shownNetwork;
 }
 
+TDataAcc::Scenario TDataAcc::ScenarioNow() const {
+    return {net->dataTiming.str(), double{net->dataDate}, int16_t{net->dataTime}};
+}
+
 void TDataAcc::hideEvent(QHideEvent* event) {
     StopScan();
     Guarded([this] { StorePageSettings(Sync::No); });
     SuiteDialog::hideEvent(event);
 }
 
-// Another network may have been opened meanwhile.
+// Another network may have been opened meanwhile, or what was read here undone.
 void TDataAcc::changeEvent(QEvent* event) {
     if (event->type() == QEvent::ActivationChange && isActiveWindow() && net &&
-        !ShowsLoadedNetwork())
+        (!ShowsLoadedNetwork() || ScenarioNow() != shownScenario))
         Guarded([this] {
-            ShowScope(0);
+            if (!ShowsLoadedNetwork()) ShowScope(0);
             LoadPageSettings();
         });
     SuiteDialog::changeEvent(event);
@@ -155,11 +161,13 @@ void TDataAcc::ChangePage(Page next) {
 
 void TDataAcc::LoadPageSettings() {
     const QScopedValueRollback settingUp(bSettingUp, true);
+    // A name that is typed for the next read or write stays.
+    if (std::get<std::string>(std::exchange(shownScenario, ScenarioNow())) != net->dataTiming.str())
+        TimePlanCombo->setEditText(ShownText(net->dataTiming.str()));
     if (kFilePages.Holds(shownPage)) {
         const FilePage& page = kFilePages[shownPage];
         ActiveFile[shownPage]->setText(ShownText(
             net->CreateNetIniFileObject().ReadString(kSection, page.key, page.usualFile)));
-        TimePlanCombo->setEditText(ShownText(net->dataTiming.str()));
     } else {
         LoadVolumeSettings();
     }
@@ -199,7 +207,9 @@ void TDataAcc::StorePageSettings(Sync sync) {
     net->mNetworkCurZone = NetRad->isChecked() ? "" : TextOf(ZoneList);
     if (shownPage == ReadVolume) StoreReadVolumeSettings(sync);
     if (shownPage == WriteVolume) StoreWriteVolumeSettings();
-    if (shownPage == Timing) net->dataTiming = UpperCase(TextOf(TimePlanCombo).substr(0, 16));
+    if (shownPage == Timing && sync == Sync::ScenarioFollows)
+        net->dataTiming = UpperCase(TextOf(TimePlanCombo).substr(0, 16));
+    shownScenario = ScenarioNow();
 }
 
 void TDataAcc::StoreReadVolumeSettings(Sync sync) {
@@ -263,14 +273,39 @@ void TDataAcc::SelectFile() {
 
 void TDataAcc::Read() {
     if (!EntriesStand()) return;
-    StorePageSettings(Sync::ScenarioFollows);
     ShowStatus("");
     const WaitCursor busy;
+    if (shownPage == ReadVolume || shownPage == Timing) return ReadScenario();
+    StorePageSettings(Sync::ScenarioFollows);
     DataExchange exchange(*net, curI, curZone);
-    if (shownPage != ReadVolume)
-        return ShowStatus((exchange.*kFilePages[shownPage].read)(ChosenPath()));
-    TWindowErrorCheck messages("Pontara Volume: Errors and Warnings", true, "");
-    ShowStatus(exchange.ReadVolumes(ChosenPath(), volStyle, messages));
+    ShowStatus((exchange.*kFilePages[shownPage].read)(ChosenPath()));
+}
+
+// Plan, day and hour come with what is read, and go with it when that is undone: the next write is
+// proposed under them, and would replace what the file has there.
+void TDataAcc::ReadScenario() {
+    std::optional<TWindowErrorCheck> messages;
+    if (shownPage == ReadVolume) messages.emplace("Pontara Volume: Errors and Warnings", true, "");
+    const NetworkBlock before = *net;
+    const Scenario former = ScenarioNow();
+    NetTrans step(*net);
+    StorePageSettings(Sync::ScenarioFollows);
+    DataExchange exchange(*net, curI, curZone);
+    std::string outcome;
+    try {
+        outcome = messages ? exchange.ReadVolumes(ChosenPath(), volStyle, *messages)
+                           : exchange.ReadTimings(ChosenPath());
+    } catch (...) {
+        step.end(); // what came before the bad record has to be worked out
+        throw;
+    }
+    if (exchange.Records() == 0)
+        static_cast<NetworkBlock&>(*net) = before;
+    else if (ScenarioNow() != former)
+        net->AddToNetworkCurChanges(NET_CHANGED_SCENARIO);
+    shownScenario = ScenarioNow();
+    step.end();
+    ShowStatus(outcome);
 }
 
 void TDataAcc::Write() {

@@ -61,6 +61,7 @@ private:
     enum class Sync { No, ScenarioFollows };
     void ShowScope(int node);
     void ChangePage(Page next);
+    void ReadScenario();
     void LoadPageSettings();
     void LoadVolumeSettings();
     void StorePageSettings(Sync sync);
@@ -70,12 +71,16 @@ private:
     void ShowStatus(const std::string& text);
     std::filesystem::path ChosenPath() const;
     bool ShowsLoadedNetwork() const;
+    // plan, day and hour of what the network holds: an undo or another dialog may change them
+    using Scenario = std::tuple<std::string, double, int16_t>;
+    Scenario ScenarioNow() const;
     void StartScan();
     void StopScan();
     void RefreshCombos();
 
     TSNetwork* net = nullptr;
     std::filesystem::path shownNetwork; // the file whose settings the controls show
+    Scenario shownScenario;
     Page shownPage = ReadVolume;
     int curI = 0;
     std::string curZone;
