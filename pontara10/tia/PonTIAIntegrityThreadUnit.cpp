@@ -19,10 +19,15 @@ std::string NodeColumn(int node) {
 void FindLostPoints(Findings& findings, TdmTIA& dmTIA, const TCNetwork& net, SiteKind kind,
                     int DevID) {
     for (const SitePoint& point : dmTIA.SitePoints(kind, DevID)) {
-        if (net.NetNode(point.NodeID)) continue;
-        const std::string line = NodeColumn(point.NodeID) + SiteKindName(kind) + " " +
-                                 std::to_string(point.ID) + " no longer exists in Pontara map.";
-        findings.push_back({TIAFinding::LostPoint, line, kind, DevID, point.ID});
+        const TCNode* node = net.NetNode(point.NodeID);
+        if (IsExternal(node)) continue;
+        const std::string line =
+            NodeColumn(point.NodeID) + SiteKindName(kind) + " " + std::to_string(point.ID) +
+            (node
+                 ? " is no longer the end of a street. Delete it, and pick the end that it has now."
+                 : " no longer exists in Pontara map.");
+        findings.push_back(
+            {node ? TIAFinding::TakenPoint : TIAFinding::LostPoint, line, kind, DevID, point.ID});
     }
 }
 
@@ -37,6 +42,13 @@ void CheckRoute(Findings& findings, const RouteList& path, const MovementTable& 
         {path.size() == 2 ? TIAFinding::BareRoute : TIAFinding::BrokenRoute, ends + kRecalculate});
 }
 
+// The distribution takes nothing from a turn that nobody can make, whatever was counted there.
+bool IsPossible(const MovementTable& movements, int node, int approach, int turn) {
+    return std::ranges::any_of(movements.Through(node), [&](const PossibleMovements* way) {
+        return way->Appr == approach && way->Move == turn;
+    });
+}
+
 // "Node 3        Pontara volumes ... have changed. Homes: EBL EBT, Shops: EBL"
 void CheckVolumes(Findings& findings, TdmTIA& dmTIA, const TCNetwork& net) {
     std::map<int, std::string> changed; // by node
@@ -45,7 +57,9 @@ void CheckVolumes(Findings& findings, TdmTIA& dmTIA, const TCNetwork& net) {
         for (int movement = LN_U_TURN; net.NetNode(node) && movement <= LN_RIGHT_TURN_2;
              ++movement) {
             const TCLaneGroup* group = net.NetNode(node)->GetLG(approach, movement);
-            if (!group || group->mLaneGroupVolume == row.Int(1 + movement)) continue;
+            if (!group || group->mLaneGroupVolume == row.Int(1 + movement) ||
+                !IsPossible(dmTIA.PossMove, node, approach, movement))
+                continue;
             std::string& movements = changed[node];
             if (movements.empty() || last != row.Text("Name"))
                 movements += (movements.empty() ? " " : ", ") + row.Text("Name") + ":";

@@ -9,6 +9,7 @@ class TSNetwork;
 struct TIAFinding {
     enum Kind {
         LostPoint,    // the node of an origin or a driveway is gone
+        TakenPoint,   // it is no end of a street any more: another node may have got its number
         BrokenRoute,  // it has no path, or makes a movement that the lanes no longer allow
         BareRoute,    // it passes through no node
         MovedTrips,   // a turn has got another name, and its trips now lie on another one

@@ -7,6 +7,10 @@
 #include "TIAPassBy.h"
 #include "TIAStatements.h"
 
+bool IsExternal(const TCNode* node) {
+    return node && !node->IsIntersectionOrBend();
+}
+
 void DevelopmentTrips::AddSitePoint(SiteKind kind, int node) {
     const int id = dmTIA.NextSitePointID(kind, DevID);
     const std::string description =
@@ -74,10 +78,11 @@ std::vector<std::string> DevelopmentTrips::DoCalcRoutes(IProgress& progress) {
 }
 
 RouteList DevelopmentTrips::FindPath(const RouteDetails& route) {
-    return FindRoutePath(dmTIA.PossMove, net,
-                         dmTIA.SitePointOf(SiteKind::Origin, DevID, route.OriginID).NodeID,
-                         dmTIA.SitePointOf(SiteKind::Driveway, DevID, route.DrivewayID).NodeID,
-                         route.Inbound, dmTIA.dmTIADevelopment.GetDev(DevID).RouteTime);
+    const int origin = dmTIA.SitePointOf(SiteKind::Origin, DevID, route.OriginID).NodeID,
+              driveway = dmTIA.SitePointOf(SiteKind::Driveway, DevID, route.DrivewayID).NodeID;
+    if (!IsExternal(net.NetNode(origin)) || !IsExternal(net.NetNode(driveway))) return {};
+    return FindRoutePath(dmTIA.PossMove, net, origin, driveway, route.Inbound,
+                         dmTIA.dmTIADevelopment.GetDev(DevID).RouteTime);
 }
 
 void DevelopmentTrips::TakeVolume(RouteDetails& route, const RouteList& path) const {

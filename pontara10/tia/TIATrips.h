@@ -3,6 +3,10 @@
 
 class IProgress;
 class TCNetwork;
+class TCNode;
+
+// Where an origin or a driveway lies: at the end of a street.
+bool IsExternal(const TCNode* node);
 
 // Finds the routes of one development and distributes its trips over them. The tables' PossMove
 // must be that of the network; both must outlive it.

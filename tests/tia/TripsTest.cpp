@@ -153,6 +153,60 @@ TEST_F(Study, AChangedVolumeOutdatesItUntilTheDistributionFollows) {
     EXPECT_EQ(CheckTIAIntegrity(dm, net), "");
 }
 
+// The junction that it has now takes the number of its former end.
+TEST_F(Study, ADrivewayThatIsDrawnElsewhereHasToBePickedAnew) {
+    const auto drawFrom = [this](PointInfo junction) { // to the south; answers its end
+        const PointInfo end{junction.x, junction.y - 300, 0};
+        net.AddLine(LineBetween(junction, end), false);
+        const int node = net.NodeInPoint(junction);
+        {
+            const NodeEdit edit(*net.NetNode(node), {dirLane});
+            NetworkBuilder(net).Leg(node, "EB", {0, 0}, {1, 0}, {1, 0});
+            NetworkBuilder(net).Leg(node, "WB", {1, 0}, {1, 0}, {0, 0});
+            NetworkBuilder(net).Leg(node, "NB", {1, 0}, {0, 0}, {1, 0});
+        }
+        dm.PossMove = DoBuildMovementTable(net);
+        return net.NodeInPoint(end);
+    };
+    const int end = drawFrom({500, 0, 0});
+    const int mall = Develop("Mall", {11}, {end}, TripGeneration::Of(100, 50, 0));
+    Save();
+    EXPECT_EQ(CheckTIAIntegrity(dm, net), "");
+    net.DeleteNode(end, false);
+    const int newEnd = drawFrom({400, 800, 0});
+    ASSERT_EQ(net.NodeInPoint({400, 800, 0}), end);
+
+    const auto recalculate = [&] {
+        const std::vector<std::string> lines = CheckIntegrity(dm, net);
+        Trips(mall).DoCalcRoutes(silent);
+        Trips(mall).DoCalcDistribution();
+        Save();
+        return lines.empty() ? "" : lines.front();
+    };
+    for (int time = 1; time <= 2; ++time)
+        EXPECT_THAT(recalculate(), HasSubstr("Driveway 1 is no longer the end of a street."));
+    EXPECT_EQ(CheckTIAIntegrity(dm, net), "TIA is out of sync.");
+    EXPECT_THAT(Volumes(), IsEmpty()) << "nobody drives to a junction";
+    dm.DeleteSitePoint(SiteKind::Driveway, mall, 1);
+    Trips(mall).AddSitePoint(SiteKind::Driveway, newEnd);
+    recalculate();
+    EXPECT_EQ(CheckTIAIntegrity(dm, net), "");
+    EXPECT_FALSE(Volumes().empty());
+}
+
+TEST_F(Study, CountsOnTurnsThatNobodyCanMakeNeverOutdateIt) {
+    const int mall = Mall();
+    Save();
+    {
+        const NodeEdit edit(*net.NetNode(3), {dirLane}); // 70 vehicles turned left into this street
+        NetworkBuilder(net).Leg(3, "NB", {0, 10}, {0, 100}, {0, 15});
+    }
+    EXPECT_EQ(CheckTIAIntegrity(dm, net), "");
+    Trips(mall).DoUpdateRouteVolumes();
+    Save();
+    EXPECT_EQ(CheckTIAIntegrity(dm, net), "");
+}
+
 // A street to the north-east takes the name of the left turn that leads north.
 TEST_F(Study, ATurnThatGetsAnotherNameOutdatesIt) {
     const int mall = Develop("Mall", {11}, {18}, TripGeneration::Of(100, 0, 0));

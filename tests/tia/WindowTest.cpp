@@ -341,6 +341,10 @@ TEST_F(StudyWindow, TheReportsTellOfIncludedDevelopments) {
     const std::string impacted = report.ImpactedPages(texts).PageText(1).toStdString();
     EXPECT_THAT(impacted, HasSubstr("\n1\tWest Avenue & Main Street\n2\t"));
     EXPECT_THAT(impacted, testing::Not(testing::ContainsRegex("\n(5|11|20|15)\t")));
+    EXPECT_THAT(impacted, HasSubstr("\nTIA is out of sync.\n")); // its trips are on no road yet
+    Save();
+    EXPECT_THAT(report.ImpactedPages(texts).PageText(1).toStdString(),
+                testing::Not(HasSubstr("out of sync")));
 }
 
 } // namespace

@@ -25,7 +25,7 @@ public:
     }
     void ReportTrafficImpact(StudyReport which, Output output, const PageTexts& texts) override {
         QWidget* dialog = QApplication::activeModalWidget();
-        const TSNetwork& net = *main.FLoadedNetwork;
+        TSNetwork& net = *main.FLoadedNetwork;
         TfrmTIAReport report(dialog ? dialog : &main, main.TrafficImpact()->study.dmTIA, net,
                              HeaderVariablesOf(net));
         const bool print = output == Output::Print;

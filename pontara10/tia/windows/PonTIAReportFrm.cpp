@@ -1,7 +1,9 @@
 #include "PonTIAReportFrm.h"
 #include "BandedPreview.h"
+#include "PonNetworkSUnit.h"
 #include "PonNodeUnit.h"
 #include "PonTIADM.h"
+#include "PonTIAIntegrityThreadUnit.h"
 #include "StoredText.h"
 #include "TIAStatements.h"
 
@@ -16,6 +18,7 @@ columns 65l 35r
 pageheader
   row size=11 | [Text1] | [Text2]
   row | [Text3] | [Text4]
+  row ink=#c00000 if=OutOfSync | [OutOfSync]
   rule
   gap 6
 pagefooter
@@ -56,7 +59,7 @@ master frxImpactedDS
 
 } // namespace
 
-TfrmTIAReport::TfrmTIAReport(QWidget* window, TdmTIA& tables, const TCNetwork& network,
+TfrmTIAReport::TfrmTIAReport(QWidget* window, TdmTIA& tables, TSNetwork& network,
                              HeaderVariables ofNetwork)
     : owner(window), dmTIA(tables), Net(network), variables(std::move(ofNetwork)) {}
 
@@ -71,6 +74,7 @@ ReportRun TfrmTIAReport::Pages(const char* layout, ReportData data, const QStrin
     for (std::size_t i = 0; i + 1 < texts.size(); ++i)
         data.variables["Text" + QString::number(i + 1)] =
             CheckForHeaderMacros(ShownText(texts[i]), title);
+    data.variables["OutOfSync"] = QString::fromStdString(CheckTIAIntegrity(dmTIA, Net));
     ReportRun run;
     run.Prepare(ReportLayout::Parse(QString(kPage) + layout), data);
     return run;

@@ -4,15 +4,15 @@
 #include "ReportRun.h"
 
 class QWidget;
-class TCNetwork;
+class TSNetwork;
 class TdmTIA;
 
 // The two reports of the traffic impact analysis, on its included developments. The page texts
-// still hold their macros; the eighth gives way to the page number.
+// still hold their macros; the eighth gives way to the page number. The head of each page says when
+// the study is out of sync.
 class TfrmTIAReport {
 public:
-    TfrmTIAReport(QWidget* owner, TdmTIA& tables, const TCNetwork& network,
-                  HeaderVariables variables);
+    TfrmTIAReport(QWidget* owner, TdmTIA& tables, TSNetwork& network, HeaderVariables variables);
 
     void DoDrivewayReport(bool print, const PageTexts& texts); // false: preview
     void DoImpactedReport(bool print, const PageTexts& texts);
@@ -30,6 +30,6 @@ private:
 
     QWidget* const owner;
     TdmTIA& dmTIA;
-    const TCNetwork& Net;
+    TSNetwork& Net;
     const HeaderVariables variables;
 };

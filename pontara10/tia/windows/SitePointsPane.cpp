@@ -52,10 +52,6 @@ const SitePoint* At(const std::vector<SitePoint>& points, int node) {
     return found == points.end() ? nullptr : &*found;
 }
 
-bool IsExternal(const TCNode* node) {
-    return node && !node->IsIntersectionOrBend();
-}
-
 std::string DeleteQuestion(SiteKind kind, const SitePoint& point) {
     return "Deleting " + std::string(SiteKindName(kind)) + " " + std::to_string(point.ID) +
            " (Node: " + std::to_string(point.NodeID) + ").  Are you sure?";
