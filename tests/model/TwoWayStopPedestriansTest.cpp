@@ -98,7 +98,7 @@ TEST(TwoWayStopPedestrians, CrossTheStreetAsItIsDrawnUntilTheUserSaysOtherwise) 
     net.crossing.medianWidth = 10;
     newer.SetPedestrianVolume(Additional, 60); // the first thing entered once there is a median
     EXPECT_EQ(newer.GetPedestrianVolume(Additional), 60);
-    EXPECT_EQ(newer.GetYieldRate(Main), 0) << "entered for a street without a median";
+    EXPECT_EQ(newer.GetYieldRate(Main), 25) << "who walks there has not changed";
     EXPECT_EQ(older.GetCrossWalkLength(Main), 50) << "the other edition looks for itself";
     EXPECT_TRUE(older.GetMedianPresent());
     EXPECT_EQ(older.GetCrossWalkLength(Main), 14);

@@ -40,9 +40,7 @@ bool TWSCPedestrians::GetMedianPresent() const {
             if (edition.index == kHcm6th.index && affected.index != edition.index) continue;
             for (const CrosswalkFields* fields :
                  {&affected.mainCrosswalk, &affected.additionalCrosswalk})
-                for (const auto byUser : {fields->lengthByUser, fields->pedestriansByUser,
-                                          fields->yieldRateByUser, fields->platooningByUser})
-                    approach.*byUser = 0;
+                approach.*fields->lengthByUser = 0;
         }
     return present;
 }
@@ -128,7 +126,7 @@ template <typename T>
 void TWSCPedestrians::Set(T ApproachBlock::*field, uint8_t ApproachBlock::*byUser,
                           int value) const {
     const NodeEdit edit(approach.Node(), NODE_CHANGE_PED);
-    // first: a median that is new drops what was entered before
+    // first: a median that is new drops a length that was entered before
     SetMedianPresent(GetMedianPresent());
     approach.*field = Narrow<T>(value);
     approach.*byUser = 1;

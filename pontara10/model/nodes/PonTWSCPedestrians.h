@@ -31,8 +31,8 @@ public:
     TWSCPedestrians(TCApproach& approach, const HcmEdition& edition)
         : approach(approach), edition(edition) {}
 
-    // From the drawn streets. When the answer is not the stored one, the user's values no longer
-    // fit and are dropped.
+    // From the drawn streets. When the answer is not the stored one, the crosswalks lead over other
+    // parts of the street, and the user's lengths are dropped. Who walks there stays.
     bool GetMedianPresent() const;
     void SetMedianPresent(bool present) const;
 
