@@ -376,7 +376,7 @@ TEST_F(Actuated, ANewRoundDoesNotHoldOneRingBehindTheBarrier) {
 
 TEST_F(Actuated, ANewTimingIsReachedFromAnyOffset) {
     Make(ACT_COORDINATED_CONTROLLER_TYPE);
-    scheduler.bTimeData = true;
+    scheduler.bTimeData = scheduler.bRecording = true;
     std::set<bool> ways;
     for (int offset = 0; offset < 120; offset += 13) {
         Plan().RestoreBack();
@@ -386,13 +386,18 @@ TEST_F(Actuated, ANewTimingIsReachedFromAnyOffset) {
         Run(signal, 70 * offset);
         Plan().SetTimePlan(Timing(offset, {15, 45, 16, 44}, {1, 4, 5, 7}));
         signal.BeginInterval(false);
-        if (signal.bTransitioning) ways.insert(signal.bTransShort);
+        const bool changesOver = signal.bTransitioning;
+        if (changesOver) ways.insert(signal.bTransShort);
         Run(signal, 5 * 1200);
         EXPECT_FALSE(signal.bTransitioning) << offset;
         const Changes cycle = Run(signal, 1200);
         const auto green = std::ranges::find(cycle, "2G 6G", &Changes::value_type::second);
         ASSERT_NE(green, cycle.end()) << offset;
         EXPECT_EQ(green->first % 1200, 10 * offset);
+        // What is left of the way there until the first cycle is none without most phases.
+        for (int phase = 1; phase <= 8 && changesOver; ++phase)
+            EXPECT_EQ(signal.stats.Record(0).phaseStats[phase].skipped, 0)
+                << offset << ' ' << phase;
     }
     EXPECT_EQ(ways.size(), 2u);
 }

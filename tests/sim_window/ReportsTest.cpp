@@ -241,6 +241,7 @@ TEST_F(SimReports, QueuesAreListedWithTheIntersectionThatTheyWaitFor) {
 
 TEST_F(SimReports, AnArterialIsTimedInBothDirections) {
     BuildStreet();
+    EXPECT_THAT(Report(rptArterial), HasSubstr("No street is marked"));
     Through(3, "EB") = {.mServedVehsNumber = 40,
                         .mIntvlTime = 25'000,
                         .mIntvlMaxSpeedDelay = 9'120,

@@ -300,6 +300,26 @@ TEST_F(LinkTraffic, LanesAreColouredByTheirMeasures) {
     }
 }
 
+// The leg in the north of 300 crosses the one in the west of 400, and is drawn before it.
+TEST_F(LinkTraffic, ABridgeIsColouredAboveItsStreet) {
+    Build([](NetworkBuilder& builder, TCNetwork& made) {
+        Crossing(builder, made);
+        builder.Signal(400, 5500, 5500);
+        builder.Crossroads(400, 1000, {.south = 12, .north = 14, .west = 15, .east = 13});
+        builder.Leg(400, "EB", {0, 0}, {1, 400}, {0, 70, true});
+        builder.Timing(400, PRETIMED_CONTROLLER_TYPE, 0, {{2, 32}, {4, 28}, {6, 32}, {8, 28}});
+        for (const int node : {300, 4}) made.NetNode(node)->mCNodePoint.z = 30;
+    });
+    for (int level = 1; level <= 7; ++level) scheduler.settings.congestionColours[0][level] = level;
+    Link(300, "SB").mLanesStatInfo[0]->mStatInfoSum = {
+        .mServedVehsNumber = 50, .mIntvlTime = 1, .stops = 34};
+    Link(400, "EB").mLanesStatInfo[0]->mStatInfoSum = {
+        .mServedVehsNumber = 50, .mIntvlTime = 1, .stops = 1};
+    SIM_Scene scene;
+    scheduler.DrawStatics(scene, mdStops, false, -1);
+    EXPECT_EQ(Colours(scene), (std::vector<Colour>{1, 5}));
+}
+
 TEST_F(LinkTraffic, LinkInformationHasItsFieldsWhereOthersLookForThem) {
     BuildCrossing();
     std::stringstream file;

@@ -194,7 +194,10 @@ void SIM_NetworkTerrain::averageRuns(int runs) {
 
 void SIM_NetworkTerrain::DrawStatics(SIM_Scene& scene, eMapDisplay display, bool bPrint,
                                      int ivDisplay) {
-    for (const TLink* link : Links()) link->DrawLinkStatics(scene, display, ivDisplay, bPrint);
+    std::vector<const TLink*> upwards(Links().begin(), Links().end()); // a bridge above its street
+    std::ranges::stable_sort(upwards, {},
+                             [](const TLink* link) { return link->road.mLinkElevation; });
+    for (const TLink* link : upwards) link->DrawLinkStatics(scene, display, ivDisplay, bPrint);
 }
 
 } // namespace quillon

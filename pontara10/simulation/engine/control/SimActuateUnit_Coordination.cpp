@@ -179,6 +179,7 @@ void TActuatedController::CheckTransitionEnd() {
 
 void TActuatedController::EndTransition() {
     bTransitioning = false;
+    bInCycle = false; // what is left until the clock begins one is no cycle without the others
     for (TActPhase* phase : mPlanPhases)
         phase->maxSplit10 = Plan().GetCPhaseObject(phase->nemaPhase)->maxSplit;
 }

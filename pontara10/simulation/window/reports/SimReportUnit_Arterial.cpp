@@ -216,6 +216,13 @@ void DoArterialReports(TReportWriter& writer) {
                 DoArterial(writer, arterial, direction, interval); // those that only seed, too
             DoArterial(writer, arterial, direction, TReportWriter::kWholeRun);
         }
+    if (begun) return;
+    writer.BeginSection("Arterial Level of Service");
+    writer.pc->SelectFont(writer.reportInfo, kBodyFont);
+    writer.pc->PrintLine(writer.reportInfo.arts.empty()
+                             ? "No street is marked for this report."
+                             : "None of the marked streets carries traffic in the chosen zone.",
+                         eRptAlign::left);
 }
 
 } // namespace quillon
