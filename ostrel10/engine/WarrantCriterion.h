@@ -49,6 +49,10 @@ public:
         return intersection->GetMaxMajorLeftVolumeInHour(start);
     }
 
+    // With or without the left-turn option, as useLeftTurnVolumes says.
+    double MajorVolume(Time start) const;
+    double MinorVolume(Time start) const;
+
     bool useLeftTurnVolumes = false;
     StringProperty errorText; // of a flag that was found unset
     std::string statusText;
@@ -61,9 +65,6 @@ protected:
     explicit WarrantCriterion(int32_t hours = 4)
         : DomainObject("WarrantCriterion"), hoursRequired(hours) {}
 
-    // With or without the left-turn option, as useLeftTurnVolumes says.
-    double MajorVolume(Time start) const;
-    double MinorVolume(Time start) const;
     bool IsSmallOrFasterThan(double mph) const;
     bool ReadFlag(const BoolProperty& flag, bool whenUnset);
 };

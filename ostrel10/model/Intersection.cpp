@@ -94,12 +94,25 @@ bool Intersection::HasCounts() const {
     });
 }
 
-std::string Intersection::ApproachesWithoutPart() const {
+template <typename Condition>
+static std::string NamesOf(const CollectionOf<Approach>& approaches, Condition holds) {
     std::string names;
     for (const Approach& approach : approaches)
-        if (!approach.include.IsSet() && !approach.GetVehicleVolumeTimes().empty())
-            names += (names.empty() ? "" : ", ") + approach.GetDirectionText();
+        if (holds(approach)) names += (names.empty() ? "" : ", ") + approach.GetDirectionText();
     return names;
+}
+
+std::string Intersection::ApproachesWithoutPart() const {
+    return NamesOf(approaches, [](const Approach& approach) {
+        return !approach.include.IsSet() && !approach.GetVehicleVolumeTimes().empty();
+    });
+}
+
+std::string Intersection::ApproachesWithoutCounts() const {
+    return NamesOf(approaches, [](const Approach& approach) {
+        return approach.include.IsSet() && approach.totalLanes.value > 0 &&
+               approach.GetVehicleVolumeTimes().empty();
+    });
 }
 
 std::vector<const Approach*> Intersection::ApproachesOf(Street street) const {

@@ -39,7 +39,8 @@ public:
     void DropHourWithoutTime(const Approach& counted);
     bool HasCounts() const; // of vehicles, other than that hour
     std::vector<const Approach*> ApproachesOf(Street street) const;
-    std::string ApproachesWithoutPart() const; // "NB, SB": counted, but not included
+    std::string ApproachesWithoutPart() const;   // "NB, SB": counted, but not included
+    std::string ApproachesWithoutCounts() const; // of vehicles, which have lanes there
 
     double GetMajorVolumeInHour(Time start) const;
     double GetMinorVolumeInHour(Time start) const;    // the sum of the minor approaches

@@ -52,8 +52,8 @@ void WritePlatooning(const Subject& s, DataFile& file) {
 void WriteCrashHours(const Subject& s, DataFile& file) {
     AddHourRows(file, s.at, Merged(s.at.GetVehicleVolumeTimes(), s.at.GetMinorPedVolumeTimes()),
                 [&](Time start) {
-                    return Cells{Whole(s.at.GetMajorVolumeInHour(start)),
-                                 Whole(s.at.GetMaxMinorVolumeInHour(start))} +
+                    return Cells{Whole(s.rules.warrant7->MajorVolume(start)),
+                                 Whole(s.rules.warrant7->MinorVolume(start))} +
                            OfMinorApproaches(s, &Approach::GetPedVolumeInHour, start);
                 });
 }
@@ -182,7 +182,12 @@ static WarrantReportPlan Warrant7Report() {
             .details = {{"Volumes.txt",
                          {"IntersectionID", "Time", "MajorVehVolume", "MinorVehVolume",
                           "Approach1Peds", "Approach2Peds"},
-                         WriteCrashHours}}};
+                         WriteCrashHours},
+                        {"LeftVolumes.txt",
+                         {"IntersectionID"},
+                         [](S s, DataFile& file) { // warrant 1's choice decides here, too
+                             if (s.rules.warrant7->useLeftTurnVolumes) file.AddRow({Text(s.at.id)});
+                         }}}};
 }
 
 static WarrantReportPlan Warrant8Report() {

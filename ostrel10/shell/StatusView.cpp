@@ -63,6 +63,26 @@ std::string Block(const WarrantRow& row, const WarrantRuleSet& rules, const Inte
     return findings.empty() ? block + "<tr><td></td></tr>" : block;
 }
 
+// What these would show reads "Not Met", as if nobody had come.
+std::string NeverCounted(const Intersection& site) {
+    std::string text;
+    const auto add = [&text](const std::string& sentence) {
+        text += (text.empty() ? "" : " ") + sentence;
+    };
+    const auto hasAny = [&site](Times (Approach::*times)() const) {
+        return site.approaches.FindIf([times](const Approach& approach) {
+            return !(approach.*times)().empty();
+        }) != nullptr;
+    };
+    if (const std::string without = site.ApproachesWithoutCounts(); !without.empty())
+        add("No vehicles were counted on " + without + ".");
+    if (Includes(site, Warrant::Four) && !hasAny(&Approach::GetPedVolumeTimes))
+        add("No pedestrians were counted on any approach.");
+    if (Includes(site, Warrant::Three) && !hasAny(&Approach::GetDelayTimes))
+        add("No delays were measured on any approach.");
+    return text;
+}
+
 std::string PageOf(const Intersection* intersection) {
     if (!intersection) return kEmptyPage;
     const WarrantRuleSet& rules = GetWarrantRuleSet();
@@ -74,6 +94,8 @@ std::string PageOf(const Intersection* intersection) {
     if (const std::string without = intersection->ApproachesWithoutPart(); !without.empty())
         page += "<tr><td colspan=5><b>The counts of " + without +
                 " are left out: \"Include\" is not ticked in Site Information.</b></td></tr>";
+    if (const std::string never = NeverCounted(*intersection); !never.empty())
+        page += "<tr><td colspan=5>" + never + "</td></tr>";
     for (const WarrantRow& row : WarrantRows())
         if (rules.Has(row.warrant)) page += Block(row, rules, *intersection);
     return page;

@@ -185,6 +185,13 @@ TEST_F(ReportData, PagesLearnWhoseHoursAreLeftTurns) {
     Write(kFederal2009, "Warrant2");
     Write(kFederal2009, "Warrant3");
     EXPECT_EQ(Rows("Warrant2LeftVolumes") + Rows("Warrant3LeftVolumes"), "4;");
+
+    // warrant 1's choice decides warrant 7, too: of 700 vehicles 35 turn left
+    CountQuarters(both.front()->FindApproach(kEastbound)->vehicleVolumes, 7 * kHour, {35}, kLeft);
+    both.front()->includeLeftVolumeWarrant1.Set(1);
+    Write(kCalifornia2012, "Warrant7");
+    EXPECT_EQ(Rows("Warrant7LeftVolumes"), "4;");
+    EXPECT_EQ(Rows("Warrant7Volumes"), "4|07:00:00|1200|165|12|0;4|07:15:00|500|0|0|0;9|||||;");
 }
 
 TEST_F(ReportData, WhatWasNotWrittenIsNotASuccess) {
