@@ -161,7 +161,7 @@ bool TCNetwork::AreMOEsValid() const {
 // ---- backgrounds and extents ----
 
 void TCNetwork::clearBackground() {
-    if (mNetBackObjList.Empty()) return;
+    if (mNetBackObjList.Empty() && mNetBackObjList.away.empty()) return;
     NetTrans trans(*this);
     mNetBackObjList.Clear();
     AddToNetworkCurChanges({NET_CHANGED_ATTACHED_DXF, NET_CHANGED_BMP});

@@ -571,7 +571,10 @@ TEST_F(MapWindow, TheMapIsTurnedClockwiseAndNeverLeavesTheWorld) {
         if (leg) leg->mForcedApproachId = static_cast<uint8_t>(leg->mApproachId);
     net.saveBingAnchorLatLon = {45, -90};
     net.saveBingAnchorPoint = {150, 0};
+    std::vector<TBackObj>& away = net.mNetBackObjList.away; // a picture whose disk is missing
+    away.resize(1);
     EXPECT_TRUE(TransformNetwork(net, {{100, 0, 0}, {100, 0, 0}, 90, 1}));
+    EXPECT_TRUE(away.empty()) << "it would come back at its former place";
     EXPECT_EQ(net.NodeInPoint({100, -100, 0}), east);
     EXPECT_EQ(+net.saveBingAnchorPoint.y, -50);
     EXPECT_EQ(net.NetNode(crossing)->FindApproachIdFromNode(east), 2) << "a pinned leg turns along";
