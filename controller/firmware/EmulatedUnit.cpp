@@ -36,7 +36,12 @@ int EmulatedUnit::SetData(int code, int, int, uint32_t value) {
         for (uint64_t steps = uint64_t(value) * TaskScheduler::kStepsPerTick; steps > 0; --steps)
             Run();
         return 0;
-    case kCodeSystemTime: clock.SetSystemSeconds(value); return 0;
+    case kCodeSystemTime:
+        // Who follows the time of day must look anew. A host may also set it second by second.
+        if (std::abs(int64_t(value) - clock.GetSystemSeconds()) > 1)
+            frame.clock.hourChangePending = kOn;
+        clock.SetSystemSeconds(value);
+        return 0;
     case kCodePanelKey: display.pendingKey = uint8_t(value); return 0;
     default: return -1;
     }

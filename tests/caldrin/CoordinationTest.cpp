@@ -165,6 +165,16 @@ TEST_F(Coordinator, GetsIntoStepByEachWayAndThenStaysThere) {
     }
 }
 
+TEST_F(Coordinator, FollowsAClockThatItsHostSetsWithinTheHour) {
+    c.SetData(kCodeSystemTime, 0, 0, 10 * 3600 + 43 * 60 + 5);
+    Seconds(2);
+    coord.todMax = 89; // a cycle of 90 s, from midnight on
+    Seconds(3);
+    c.SetData(kCodeSystemTime, 0, 0, 10 * 3600 + 45 * 60 + 20);
+    Seconds(2);
+    EXPECT_NEAR(coord.todUp, (10 * 3600 + 45 * 60 + 22) % 90, 1);
+}
+
 TEST_F(Coordinator, AWalkStopsTheCycleOnlyWhileItLasts) {
     work.now.coordOptions.stopInWalk = 1;
     work.rings.ringCurrentPhase[0] = work.rings.phaseGreenOn[3] = work.rings.phasePedClearOn[3] = 4;
