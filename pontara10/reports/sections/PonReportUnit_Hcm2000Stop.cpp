@@ -218,7 +218,7 @@ void AddRoundabout(TSReportImage& image, TCUnsig& node, std::vector<Column> colu
              Rows{{"Movement", &Column::Name},
                   {"Right Turn Channelized",
                    [](Column& c) {
-                       return c.approach->LaneGroupIsRightChannel(c.movement) ? "MOYes" : "";
+                       return c.approach->LaneGroupIsRightChannel(c.movement) ? "Yes" : "";
                    },
                    kGroup},
                   {"Traffic Volume (veh/h)", TrafficVolume, kGroup},
