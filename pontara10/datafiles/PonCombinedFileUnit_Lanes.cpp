@@ -21,6 +21,8 @@ struct LaneCell {
     int number;       // of "Phase3": 3
     std::string text; // while it is read
     TTempDat* staged; // the same
+    // The line that is read has something for the approach.
+    bool legIsFilled = false;
     TCNetwork& net() const { return node.GetNodeNet(); }
 };
 using Cell = const LaneCell&;
@@ -97,6 +99,10 @@ int ReadDistance(Cell c) {
 
 template <eLGItem Item> void Number(Cell c) { // an empty cell is 0
     c.group.SetData(StrToIntLoose(c.text), Item);
+}
+// Beside other volumes of its approach it is 0, too. An approach without any was not counted.
+void ReadVolume(Cell c) {
+    if (c.legIsFilled) Number<itVolume>(c);
 }
 template <eLGItem Item> void GivenNumber(Cell c) {
     if (!c.text.empty()) Number<Item>(c);
@@ -247,7 +253,7 @@ constexpr LaneRecord kRecords[] = {
     {"SatFlowRTOR",
      [](Cell c) -> Text { return OverridableFixedToStr(c.group.mSatFlowRateRTOR, 0); },
      Entered<itRTORSat>},
-    {"Volume", [](Cell c) { return Int(c.group.mLaneGroupVolume); }, Number<itVolume>},
+    {"Volume", [](Cell c) { return Int(c.group.mLaneGroupVolume); }, ReadVolume},
     {"Peds", [](Cell c) { return Int(c.group.mLaneGroupConflictPeds); }, Number<itPeds>},
     {"Bicycles", [](Cell c) { return Int(c.group.mLGConflictingBicycles); }, Number<itBikes>},
     {"PHF", [](Cell c) -> Text { return FixedToStr(c.group.mPeakHourFactor, 2); },
@@ -451,12 +457,18 @@ void TLaneFile::VProcessReadRecord(int id, const std::string& /*text*/) {
     const NumberedRecord& record = Records()[static_cast<std::size_t>(number - 1)];
     ++recsDone;
     TTempDat& staged = staging.Of(id);
+    const auto isFilled = [this](int approach) {
+        for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
+            if (!GetFieldFA(MovementField(approach, movement)).empty()) return true;
+        return false;
+    };
     if (record.record->read)
         ForCells(*node, record.number, &staged, [&](const LaneCell& place) {
             const SIM_FieldEnum field = MovementField(place.approach.mApproachId, place.movement);
             if (!HasField(field)) return; // what the file doesn't hold stays
             LaneCell cell = place;
             cell.text = GetFieldFA(field);
+            cell.legIsFilled = isFilled(place.approach.mApproachId);
             TakeValue([&] { record.record->read(cell); });
         });
     if (!IsProtectedPhase(record)) return;

@@ -309,18 +309,21 @@ std::string Bytes(TSNetwork& net) {
 
 TEST(CombinedFile, MergesOnlyWhatItHolds) {
     const TemporaryFolder folder;
-    PutFile(folder / "counts.csv",
-            "[Nodes]\r\nINTID,TYPE,X,Y\r\n1,0,9999,9999\r\n999,0,0,0\r\n\r\n"
-            "Lane Group Data\r\nRECORDNAME,INTID,EBT,WBL\r\nVolume,1,777,\r\nVolume,999,5,5\r\n");
+    PutFile(folder / "counts.csv", "[Nodes]\r\nINTID,TYPE,X,Y\r\n1,0,9999,9999\r\n999,0,0,0\r\n\r\n"
+                                   "Lane Group Data\r\nRECORDNAME,INTID,EBT,WBL,WBT,SBL,SBR\r\n"
+                                   "Volume,1,777,,88,,\r\nVolume,999,5,5,5,5,5\r\n");
     DataFileEditor editor;
     ASSERT_EQ(editor.net.OpenFile(SampleFile("Harbor Boulevard.pon"), true),
               TSNetwork::OpenResult::Opened);
     const auto before = Contents(editor.net);
     const std::string bytes = Bytes(editor.net);
+    const int uncounted = editor.net.NetNode(1)->GetLG(8, LN_LEFT_TURN)->mLaneGroupVolume;
+    ASSERT_GT(uncounted, 0);
     ASSERT_TRUE(editor.net.MergeDataFile(folder / "counts.csv"));
     EXPECT_TRUE(editor.net.mNetworkIsChanged);
     EXPECT_EQ(editor.net.NetNode(1)->GetLG(4, LN_THRU)->mLaneGroupVolume, 777);
     EXPECT_EQ(editor.net.NetNode(1)->GetLG(6, LN_LEFT_TURN)->mLaneGroupVolume, 0);
+    EXPECT_EQ(editor.net.NetNode(1)->GetLG(8, LN_LEFT_TURN)->mLaneGroupVolume, uncounted);
     EXPECT_FALSE(editor.net.NetNode(999));
     editor.net.undoMang.PerformUndo();
     EXPECT_FALSE(editor.net.undoMang.CanUndo());
