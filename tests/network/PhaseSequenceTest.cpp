@@ -28,12 +28,29 @@ struct Signals : EditorNetwork {
 
     // Streets that meet at the origin, at these bearings in degrees from north.
     void Junction(const std::vector<int>& bearings) {
-        for (const int bearing : bearings) {
-            const double angle = bearing * std::numbers::pi / 180;
-            Line(0, 0, static_cast<int>(1000 * std::sin(angle)),
-                 static_cast<int>(1000 * std::cos(angle)));
-        }
+        for (const int bearing : bearings) Line(0, 0, End(bearing).x, End(bearing).y);
         LoadAllMovements();
+    }
+    static PointInfo End(int bearing) {
+        const double angle = bearing * std::numbers::pi / 180;
+        return {static_cast<int>(1000 * std::sin(angle)), static_cast<int>(1000 * std::cos(angle)),
+                0};
+    }
+    void MoveEnd(int bearing, int to) {
+        net.MoveNetworkNode(net.NodeInPoint(End(bearing)), End(to));
+    }
+
+    // Those of each movement at the origin, by its streets, and their order.
+    auto Phases() {
+        std::map<std::pair<int, int>, std::array<int, 8>> found;
+        const TSSignal& signal = At(0, 0);
+        ForEachLaneGroup(signal, [&](const TSLaneGroup& group) {
+            auto& ids =
+                found[{group.LaneGroupApproach().mAppSourceNodeId, group.mDestinationNodeId}];
+            std::ranges::copy(group.ProtPhases().ids, ids.begin());
+            std::ranges::copy(group.PermPhases().ids, ids.begin() + 4);
+        });
+        return std::pair(found, signal.SPlan()->mTimePlaneBarRingPosPhases);
     }
     void LoadAllMovements() {
         for (const auto& [value, item] : {std::pair{1, IT_LANE_GROUP_LANES}, {120, itVolume}})
@@ -122,34 +139,53 @@ TEST(PhaseSequence, LetsNothingCrossAfterAStreetHasMoved) {
 
 // A turn that went straight on in the meantime turns again.
 TEST(PhaseSequence, ComesBackWithAStreetThatWasMovedAwayAndBack) {
-    const auto phases = [](Signals& signals) {
-        std::map<std::pair<int, int>, std::array<int, 8>> found;
-        const TSSignal& signal = signals.At(0, 0);
-        ForEachLaneGroup(signal, [&](const TSLaneGroup& group) {
-            auto& ids =
-                found[{group.LaneGroupApproach().mAppSourceNodeId, group.mDestinationNodeId}];
-            std::ranges::copy(group.ProtPhases().ids, ids.begin());
-            std::ranges::copy(group.PermPhases().ids, ids.begin() + 4);
-        });
-        return std::pair(found, signal.SPlan()->mTimePlaneBarRingPosPhases);
-    };
-    const auto end = [](int degrees) {
-        const double angle = degrees * std::numbers::pi / 180;
-        return PointInfo{static_cast<int>(1000 * std::sin(angle)),
-                         static_cast<int>(1000 * std::cos(angle)), 0};
-    };
     for (const char* type : {"", "Perm", "pm+pt", "Prot", "Split"})
         for (const int away : {30, 60, 240, 330}) {
             SCOPED_TRACE(testing::Message() << type << ' ' << away);
             Signals signals;
             signals.Junction({90, 180, 270});
             if (*type) signals.SetLeft(signals.At(0, 0), WB, type);
-            const auto before = phases(signals);
-            signals.net.MoveNetworkNode(signals.net.NodeInPoint(end(90)), end(away));
+            const auto before = signals.Phases();
+            signals.MoveEnd(90, away);
             EXPECT_EQ(signals.Collisions(), "");
-            signals.net.MoveNetworkNode(signals.net.NodeInPoint(end(away)), end(90));
-            EXPECT_EQ(phases(signals), before);
+            signals.MoveEnd(away, 90);
+            EXPECT_EQ(signals.Phases(), before);
         }
+}
+
+// To drive on along it is a slight turn then, and still waits for nobody.
+TEST(PhaseSequence, StaysWhereAStreetBends) {
+    for (const std::vector<int>& bearings : {std::vector{0, 90, 180, 270}, {90, 180, 270}})
+        for (const char* type : {"Perm", "pm+pt", "Prot", "Split"})
+            for (const int bearing : bearings)
+                for (const int bend : {-40, 40}) {
+                    SCOPED_TRACE(testing::Message() << bearings.size() << " legs, " << type << ", "
+                                                    << bearing << " bent by " << bend);
+                    Signals signals;
+                    signals.Junction(bearings);
+                    for (const int leg : {2, 4, 6, 8})
+                        if (signals.At(0, 0).GetLG(leg, LN_LEFT_TURN))
+                            signals.SetLeft(signals.At(0, 0), leg, type);
+                    const auto before = signals.Phases();
+                    signals.MoveEnd(bearing, bearing + bend);
+                    EXPECT_EQ(signals.Phases(), before);
+                }
+}
+
+TEST(PhaseSequence, DependsOnWhereAStreetEndsAndNotOnItsWayThere) {
+    for (const int end : {20, 160, 330}) {
+        Signals atOnce, inSteps;
+        for (Signals* signals : {&atOnce, &inSteps}) {
+            signals->Junction({90, 180, 270});
+            for (const int leg : {EB, WB}) signals->SetLeft(signals->At(0, 0), leg, "Perm");
+        }
+        atOnce.MoveEnd(90, end);
+        const int further = (end - 90) / 3;
+        inSteps.MoveEnd(90, 90 + further);
+        inSteps.MoveEnd(90 + further, 90 + 2 * further);
+        inSteps.MoveEnd(90 + 2 * further, end);
+        EXPECT_EQ(inSteps.Phases(), atOnce.Phases()) << end;
+    }
 }
 
 TEST(PhaseSequence, IsThatOfACrossingOnceTheSideStreetOfATGoesOn) {

@@ -21,8 +21,9 @@ int AzimuthDifference(int slot, int angle) {
 
 struct Leg {
     int formerSlot, forcedSlot, neighbour, angle;
-    int lanes; // that it brings to a new intersection, -1 for none
-    int ahead; // the former slot of the leg where its street went on, 0 for none
+    int lanes;      // that it brings to a new intersection, -1 for none
+    int ahead;      // the former slot of the leg where its street went on, 0 for none
+    int greenIsFor; // the neighbour to which its traffic drove without waiting, 0 for none
     int slot = formerSlot, difference = 0;
     bool pinned = false;
 
@@ -178,6 +179,41 @@ Legs WithStraightStreets(Legs legs, bool wasDrawn) {
     return legs;
 }
 
+// The movement that waits for nobody while its approach has green: straight on, or else to the
+// left. A leg that bears slightly to the right takes that away from a left turn, as traffic comes
+// towards it from there.
+TCLaneGroup* GreenIsFor(const TCApproach& approach) {
+    constexpr int kSlightlyRight = 5; // steps
+    TCLaneGroup* main = approach.GetLaneGroup(approach.FindPrimeDirection());
+    const TCLaneGroup* right = approach.GetLaneGroup(LN_RIGHT_TURN);
+    const bool othersComeTowards =
+        main && main->mLaneGroupDirection < LN_THRU && right &&
+        ApproachStepsBetween(approach.mApproachId, right->mDestinationApproachId) == kSlightlyRight;
+    return othersComeTowards ? nullptr : main;
+}
+
+// A movement that is only permitted in the green of another one exchanges phases with it, and does
+// so again when the street is moved back. Where others wait in other phases, each keeps its own.
+void TakeGreen(const TCApproach& approach, TCLaneGroup& main) {
+    // A street that was just drawn straight ahead gets its lanes later.
+    const bool mayTake =
+        main.mLaneGroupDirection == LN_THRU || !main.PhaseBlockIsEmpty(SIM_PERMITTED);
+    if (!mayTake || !main.PhaseBlockIsEmpty(SIM_PROTECTED)) return;
+    const auto hasIt = [&approach](const auto& other) {
+        return other && !other->PhaseBlockIsEmpty(SIM_PROTECTED) &&
+               std::ranges::all_of(approach.lngrps, [&other](const auto& group) {
+                   return !group || group->PhaseBlockIsEmpty(SIM_PERMITTED) ||
+                          group->PermPhases() == other->ProtPhases();
+               });
+    };
+    const auto former = std::ranges::find_if(approach.lngrps, hasIt);
+    if (former == approach.lngrps.end()) return;
+    std::swap(main.mControlPhaseIds, (*former)->mControlPhaseIds);
+    std::swap(main.mExtendPhaseIdsBlock, (*former)->mExtendPhaseIdsBlock);
+    std::swap(main.mLGSwitchPhase, (*former)->mLGSwitchPhase);
+    std::swap(main.mIsFlashingYellowArrow, (*former)->mIsFlashingYellowArrow);
+}
+
 } // namespace
 
 void TCNode::ExchangeApproachesByAzimuth() {
@@ -190,10 +226,12 @@ void TCNode::ExchangeApproachesByAzimuth() {
     Legs present;
     for (int slot = 1; slot <= 9; ++slot)
         if (const TCApproach* approach = former[slot].get()) {
-            const TCLaneGroup* through = approach->GetLaneGroup(LN_THRU);
+            const TCLaneGroup *through = approach->GetLaneGroup(LN_THRU),
+                              *first = GreenIsFor(*approach);
             present.push_back({slot, approach->mForcedApproachId, approach->mAppSourceNodeId,
                                approach->LineAngle(), approach->mNewApproachLanesNumber,
-                               through ? through->mDestinationApproachId : 0});
+                               through ? through->mDestinationApproachId : 0,
+                               first ? first->mDestinationNodeId : 0});
         }
     FindHalvesWithoutMovements(present);
     const Legs legs = WithStraightStreets(Settled(present), mNodeCurChanges.Has(dirNewInt));
@@ -214,7 +252,11 @@ void TCNode::ExchangeApproachesByAzimuth() {
     for (int slot = 1; slot <= 9; ++slot) RebuildApproachLaneGroups(slot);
     for (const Leg& leg : legs) {
         TCApproach* approach = GetApproach(leg.slot);
-        if (!approach || leg.lanes == -1) continue;
+        if (!approach) continue;
+        if (TCLaneGroup* main = GreenIsFor(*approach);
+            main && main->mDestinationNodeId != leg.greenIsFor)
+            TakeGreen(*approach, *main);
+        if (leg.lanes == -1) continue;
         approach->mNewApproachLanesNumber = -1;
         const int ahead = leg.ahead == 0 ? approach->FindPrimeDirection()
                                          : approach->FindDirectionToApproach(newSlots[leg.ahead]);
@@ -361,39 +403,13 @@ private:
     IndexedArray<std::unique_ptr<TCLaneGroup>, 1, 9> groups;
 };
 
-// Another movement may be the approach's main one now, such as a turn that goes straight on until
-// its street is moved again. If all that wait do so in the green of the former one, the two
-// exchange phases.
-void ExchangeGreens(const TCApproach& approach, TCLaneGroup& main, TCLaneGroup& former) {
-    const auto waitsElsewhere = [&former](const auto& group) {
-        return group && !group->PhaseBlockIsEmpty(SIM_PERMITTED) &&
-               group->PermPhases() != former.ProtPhases();
-    };
-    // A street that was just drawn straight ahead gets its lanes later.
-    const bool hasGreen =
-        main.mLaneGroupDirection == LN_THRU || approach.IsPhaseable(main.mLaneGroupDirection);
-    if (!hasGreen || former.PhaseBlockIsEmpty(SIM_PROTECTED) ||
-        std::ranges::any_of(approach.lngrps, waitsElsewhere))
-        return;
-    std::swap(main.mControlPhaseIds, former.mControlPhaseIds);
-    std::swap(main.mExtendPhaseIdsBlock, former.mExtendPhaseIdsBlock);
-    std::swap(main.mLGSwitchPhase, former.mLGSwitchPhase);
-    std::swap(main.mIsFlashingYellowArrow, former.mIsFlashingYellowArrow);
-}
-
 } // namespace
 
 void TCNode::RebuildApproachLaneGroups(int slot) {
     TCApproach* approach = GetApproach(slot);
     if (!approach) return;
     if (NumberOfNotNilApproaches() > 2) {
-        const TCLaneGroup* main = approach->GetLaneGroup(approach->FindPrimeDirection());
-        const int formerly = main ? main->mDestinationApproachId : 0;
         MovementBuilder(*this, *approach).Build();
-        if (TCLaneGroup* former =
-                approach->GetLaneGroup(approach->FindDirectionToApproach(formerly)))
-            ExchangeGreens(*approach, *approach->GetLaneGroup(approach->FindPrimeDirection()),
-                           *former);
     } else {
         for (auto& group : approach->lngrps) group.reset();
         approach->bLinkWeights = false;
