@@ -209,7 +209,9 @@ private:
         if (!shared && legs != kThreeLegs) // some turn while the others clear the intersection
             flow = std::max(flow, Round((clearance - 30) / 10.0 / kFollowUp * 3600 /
                                         DivChk(green.mFlowCycle, 10)));
-        return flow;
+        // Where others use the lane, what is left over serves nobody.
+        const int turning = group.mAssignedSharedVolumes[movement];
+        return group.mLGTotalVolume > turning ? std::min(flow, turning) : flow;
     }
 
     const TSSignal& signal;

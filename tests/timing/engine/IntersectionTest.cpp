@@ -35,6 +35,15 @@ TEST(Intersection, RightTurnsOnRedUseTheGapsOfTheCrossStreet) {
     EXPECT_EQ(right.GetSatFlowRateRTOR(), 55);
 }
 
+TEST(Intersection, NoMoreTurnOnRedThanThereAreWhereOthersUseTheLane) {
+    N1 n1;
+    Turn(n1.signal(), "NB", LN_RIGHT_TURN).mNoRTOR = false;
+    n1.through("NB").mLaneGroupVolume = 0;
+    GiveLane(n1, Turn(n1.signal(), "NB", LN_LEFT_TURN), 130, 0);
+    GiveLane(n1, Turn(n1.signal(), "NB", LN_RIGHT_TURN), 7, 0);
+    EXPECT_EQ(n1.through("NB").GetSatFlowRateRTOR(), 7);
+}
+
 TEST(Intersection, TrafficWithoutLanesHasNoCapacityOnRedEither) {
     N1 n1;
     TSLaneGroup& right = Turn(n1.signal(), "NB", LN_RIGHT_TURN);
