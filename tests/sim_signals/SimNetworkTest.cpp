@@ -162,6 +162,18 @@ TEST_F(SimNetwork, ATimingIsLaidOutMovedToItsOffsetAndTakenBack) {
     EXPECT_FALSE(Plan().GetLagging(5));
 }
 
+// A phase that was taken out of a ring leaves a gap there.
+TEST_F(SimNetwork, ATimingIsLaidOutOverTheGapsOfItsRings) {
+    BuildSignal(PRETIMED_CONTROLLER_TYPE);
+    auto& ring = Plan().mTimePlaneBarRingPosPhases[1][2]; // phases 5 and 6
+    std::swap(ring[2], ring[4]);
+    TimePlanInput input = Timing(0, {12, 30, 13, 25});
+    input.splits[5] = 170;
+    input.splits[6] = 250;
+    Plan().SetTimePlan(input);
+    EXPECT_EQ(Starts(), (std::vector{630, 750, 250, 380, 630, 0, 250, 380})); // 6 begins later
+}
+
 TEST_F(SimNetwork, EachIntervalTakesItsCountsAndItsPlanFromTheFiles) {
     BuildSignal(PRETIMED_CONTROLLER_TYPE);
     PutFile(

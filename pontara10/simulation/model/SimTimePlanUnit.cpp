@@ -70,16 +70,13 @@ void TQuillonSTimePlan::TakeSplit(int id, const TimePlanInput& input) {
 }
 
 void TQuillonSTimePlan::LayOutPhases(const std::string& logKind) {
-    BarRingPosPhases table = mTimePlaneBarRingPosPhases;
     RingPhases laidOut;
-    for (auto& barrier : table)
-        for (auto& ring : barrier) {
-            std::fill(std::ranges::find(ring, 0), ring.end(), 0); // a ring ends at its first gap
+    for (const auto& barrier : mTimePlaneBarRingPosPhases)
+        for (const auto& ring : barrier)
             for (const int id : ring)
                 if (const TCPhase* phase = id > 0 ? GetCPhaseObject(id) : nullptr)
                     laidOut[id] = {phase->maxSplit, true};
-        }
-    const int cycle = LayOutRings(table, laidOut, EmptyRings::WaitAtBarrier);
+    const int cycle = LayOutRings(mTimePlaneBarRingPosPhases, laidOut, EmptyRings::WaitAtBarrier);
     for (int id = 1; id <= kMaxPhaseId; ++id) {
         if (!laidOut[id].exists) continue;
         GetCPhaseObject(id)->mPhaseOffset = Narrow<int16_t>(laidOut[id].start);
