@@ -4,6 +4,7 @@
 #include "PonGrapHelpUnit.h"
 #include "PonTIAVolumes.h"
 #include <numbers>
+#include <utility>
 
 namespace {
 
@@ -101,11 +102,19 @@ void TCircle::RecountLaneDirections() {
     for (const auto& link : mNodeLinks) {
         if (!link) continue;
         link->mDirectionsLanesNumber.fill(0);
+        // No path leads to a street whose lanes are yet to be entered, but traffic may.
+        const auto awaitsLanes = [&](int movement) {
+            const TCLaneGroup* group = link->mLinkApproach->GetLaneGroup(movement);
+            const int leg = group ? group->mDestinationApproachId : 0;
+            const TLink* exit = GetLink(leg) ? GetReverseLink(leg) : nullptr;
+            return exit && exit->mLinkMainLanesNumber == 0 && CarriesTraffic(*group);
+        };
         for (int k = 0; k < link->mLinkLanesNumberAtExit; ++k) {
             TLane& lane = *link->mLanes[k];
-            lane.mLaneDirectionsSet = {};
+            const SIM_DirectionEnumSet entered = std::exchange(lane.mLaneDirectionsSet, {});
             for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
-                if (lane.mMinDestLaneId[movement] != -1) {
+                if (lane.mMinDestLaneId[movement] != -1 ||
+                    (entered.Has(static_cast<DirectionEnum>(movement)) && awaitsLanes(movement))) {
                     lane.mLaneDirectionsSet += static_cast<DirectionEnum>(movement);
                     ++link->mDirectionsLanesNumber[movement];
                 }

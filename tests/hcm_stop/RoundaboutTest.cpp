@@ -110,6 +110,28 @@ TEST(Roundabout, HeadwaysOfEachEditionAndOfTheUser) {
     EXPECT_NEAR(capacity(of6th, SB, RB_RIGHT_LANE), 1200 * std::exp(-2.828 / 3600 * 500), 0.1);
 }
 
+// Its lanes are entered at the next intersection.
+TEST(Roundabout, LanesKeepTheArrowTowardsAStreetThatHasNoLanesYet) {
+    Town town;
+    town.Change([&] {
+        town.build.Roundabout(1, 0, 0, 2, 50, 82);
+        town.build.Stop(2, 900, 0);
+        const std::pair<int, PointInfo> ends[] = {
+            {11, {0, -900}}, {12, {0, 900}}, {13, {-900, 0}}, {14, {1800, 0}}, {22, {900, 900}}};
+        for (const auto& [id, at] : ends) town.build.External(id, at.x, at.y);
+        town.build.Street("Main Street", 30, {11, 1, 12});
+        town.build.Street("Oak Street", 30, {13, 1, 2, 14});
+        town.build.Street("Elm Lane", 30, {2, 22});
+        town.build.Connect();
+        town.build.Leg(1, "EB", {0, 60, true}, {1, 420}, {1, 100});
+        town.build.Leg(1, "NB", {0, 0, true}, {1, 200}, {0, 0, true});
+    });
+    const auto circle = Analysed<Hcm6th>(town);
+    const auto& lanes = circle.mRoundaboutLegs[EB].mRoundaboutLanes;
+    EXPECT_EQ(lanes[RB_LEFT_LANE].mDesignatedMoves, rmLT);
+    EXPECT_EQ(lanes[RB_RIGHT_LANE].mDesignatedMoves, rmR);
+}
+
 TEST(Roundabout, LegsThatTheMethodDoesNotFit) {
     Town town;
     LayTwoLaneRoundabout(town);
