@@ -159,6 +159,26 @@ TEST(Hcm2000Roundabout, FlowsInFrontOfEachEntryAndBothBounds) {
     EXPECT_EQ(GetUnsigMaxVC(town.Stop()), town.Leg(EB).UNS_Vc[1]);
 }
 
+TEST(Hcm2000, WhereStreetsOnlyMergeAndNobodyHasASignNobodyWaits) {
+    Town town;
+    town.Change([&] {
+        town.build.Stop(1, 0, 0);
+        town.Tee(NB);
+        town.Signs({});
+        town.build.Leg(1, "EB", {}, {1, 830}, {});
+    });
+    const auto lacksDelay = [&](int left, int right) {
+        town.Change([&] { town.build.Leg(1, "NB", {1, left}, {}, {0, right, true}); });
+        PerformUnsigCalc(town.Stop());
+        EXPECT_EQ(town.Stop().UNS_IntType, uInvalidSign);
+        TMOEReportInfo measures;
+        town.Group(EB, LN_THRU).UpdateMoeReportInfo(measures, false, true);
+        return measures.lacksDelay;
+    };
+    EXPECT_FALSE(lacksDelay(0, 310));
+    EXPECT_TRUE(lacksDelay(20, 290)); // to the left across the others
+}
+
 TEST(Hcm2000, NodesThatNoMethodFitsKeepNoResults) {
     Town town;
     const auto kindAfter = [&](auto edit) {

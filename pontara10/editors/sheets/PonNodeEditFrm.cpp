@@ -76,7 +76,7 @@ NodeResults ResultsOf(TSSignal& signal) {
 }
 
 NodeResults ResultsOf(const TCUnsig& stop) {
-    if (!stop.IsAnalysed()) return NoResults();
+    if (!stop.KnowsDelays()) return NoResults();
     if (stop.UNS_IntType == uCircle) return {GetUnsigMaxVC(stop)};
     return {GetUnsigMaxVC(stop), ReadOnly(FloatToStrErr(1, stop.mNodeDelay)),
             std::string(1, UnsigLOSByDelay(stop.mNodeDelay))};

@@ -170,8 +170,8 @@ public:
     void RecalcStage1(int stage) override;
     bool AllowQuick(const TCNode& other) const override;
 
-    // whether a method fits; without one all results are 0
-    bool IsAnalysed() const { return UNS_IntType <= uAllWay || UNS_IntType == uCircle; }
+    // Whether a method fits, or nobody has to wait. Without a method all results are 0.
+    bool KnowsDelays() const;
 
     eUnsigType UNS_IntType = u2WayNS;
     double mNodeDelay = 0;

@@ -1,10 +1,12 @@
 #include "CodePageText.h"
 #include "NumberTexts.h"
+#include "PathsMeet.h"
 #include "PonApproachIds.h"
 #include "PonNodeUnit.h"
 #include "PonTIAVolumes.h"
 #include <algorithm>
 #include <array>
+#include <vector>
 
 // ---- intersections ----
 
@@ -123,6 +125,25 @@ void TCUnsig::RecalcStage1(int stage) {
                 group->mPHFAdjustedVol =
                     static_cast<int16_t>(std::clamp(GetTIAAdjustedFlow(*group), -32768, 32767));
     }
+}
+
+bool TCUnsig::KnowsDelays() const {
+    if (UNS_IntType <= uAllWay || UNS_IntType == uCircle) return true;
+    // Streets that only merge or part need no signs.
+    std::vector<const TCLaneGroup*> driven;
+    for (const auto& approach : mApproachs)
+        for (int movement = LN_U_TURN; approach && movement <= LN_RIGHT_TURN_2; ++movement)
+            if (const TCLaneGroup* group = approach->GetLaneGroup(movement);
+                group && CarriesTraffic(*group)) {
+                if (approach->mApproachUnsigType != UNSIGNAL_FREE) return false;
+                driven.push_back(group);
+            }
+    return std::ranges::none_of(driven, [&driven](const TCLaneGroup* one) {
+        return std::ranges::any_of(driven, [one](const TCLaneGroup* other) {
+            return PathsMeet(*one, *other) &&
+                   one->mDestinationApproachId != other->mDestinationApproachId;
+        });
+    });
 }
 
 bool TCUnsig::AllowQuick(const TCNode& other) const {

@@ -311,7 +311,7 @@ void UnsignalisedMeasures(const TSLaneGroup& group, TMOEReportInfo& info) {
         return;
     }
     const TSApproach& approach = group.SLaneGroupSApproach();
-    info.lacksDelay = !node.IsAnalysed();
+    info.lacksDelay = !node.KnowsDelays();
     double stops = 0; // on a free street, where nobody stops twice
     for (int m = 1; m <= 6; ++m) {
         const TSLaneGroup* movement = approach.GetLG(m);
