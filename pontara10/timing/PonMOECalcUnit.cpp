@@ -23,6 +23,8 @@ void TMOEReportInfo::AddMOEReportInfo(const TMOEReportInfo& moe) {
           &TMOEReportInfo::dist})
         this->*field += moe.*field;
     lacksDelay |= moe.lacksDelay;
+    lacksStops |= moe.lacksStops;
+    lacksUnserved |= moe.lacksUnserved;
 }
 
 double TMOEReportInfo::MOEDelayScore() const {

@@ -27,6 +27,7 @@ public:
     // Some of the traffic has no capacity, and so no delay. What depends on delays then speaks only
     // for the rest.
     bool lacksDelay = false;
+    bool lacksStops = false, lacksUnserved = false; // nor does any method tell these
 
     void ClearMOEReportInfo() { *this = {}; }
     void AddMOEReportInfo(const TMOEReportInfo& moe);

@@ -242,6 +242,38 @@ TEST_F(Reports, AnAlternativeIsNotBetterForAnIntersectionThatItCannotTell) {
     std::filesystem::copy_file(folder / "Plan B.pon", folder / "Plan A.pon",
                                std::filesystem::copy_options::overwrite_existing);
     EXPECT_THAT(delays(), Not(testing::Contains("Err")));
+
+    // The other one can't tell the first intersection, either: the second is still left out of
+    // both.
+    const std::string ofFirst = miles().at(0);
+    net.NetNode(1)->GetLG(2, LN_THRU)->SetData(0, IT_LANE_GROUP_LANES);
+    ASSERT_TRUE(net.SaveFileEx(folder / "Plan B.pon", false));
+    EXPECT_THAT(miles(), ElementsAre(ofFirst, ofFirst));
+
+    const std::string elm = Text(rptFile1, 2);
+    EXPECT_THAT(elm, HasSubstr("2: Elm & Main"));
+    EXPECT_THAT(Row(elm, "Number of Intersections"), ElementsAre("1", "1"));
+    EXPECT_NE(Row(elm, "Distance Traveled (mi)").at(0), "0") << "nothing else is there";
+}
+
+// A free street where paths cross, and a stop sign that lets nobody through
+TEST_F(Reports, WhatNoMethodTellsIsNotNone) {
+    info.FMOEReportOptions[rptNet2] += {Moe::TotalStops, Moe::Unserved};
+    net.ChangeNodeControlType(2, UNSIGNALLED_CONTROLLER_TYPE);
+    const auto all = [&](const char* label) { return Row(Text(rptNet2, 2), label).back(); };
+    const auto setSigns = [&](SIM_UnsigAproachType ofElm) {
+        for (const int leg : {2, 4, 6, 8})
+            net.NetNode(2)->GetApproach(leg)->SetData(leg == 2 || leg == 8 ? ofElm : UNSIGNAL_FREE,
+                                                      itUnsig);
+    };
+    setSigns(UNSIGNAL_FREE);
+    EXPECT_EQ(all("Stops  (#)"), "Err");
+    EXPECT_EQ(all("Unserved Vehicles (#)"), "Err");
+    setSigns(UNSIGNAL_STOP);
+    for (const int leg : {4, 6}) net.NetNode(2)->GetLG(leg, LN_THRU)->SetData(4000, itVolume);
+    EXPECT_EQ(all("Total Delay (hr)"), "Err");
+    EXPECT_EQ(all("Unserved Vehicles (#)"), "Err");
+    EXPECT_NE(all("Stops  (#)"), "Err");
 }
 
 TEST_F(Reports, ComparedNamesAreAsLongAsTheirColumnsAllow) {

@@ -8,11 +8,12 @@
 #include "UnsigAnalysis.h"
 #include "WindowPrintout.h"
 
-void TStatTracker::setInfo(const TCNetwork& net, const std::string& curZone) {
+void TStatTracker::setInfo(const TCNetwork& net, const std::string& curZone, int onlyNode) {
     *this = {HeaderVariablesOf(net)};
     std::vector<int> cycles;
     for (TCNode* node : net.Nodes()) {
-        if (!node->IsIntersection() || !net.NodeInZone(node->mNodeId, curZone)) continue;
+        if (!node->IsIntersection() || !net.IsIntInScope(node->mNodeId, curZone, onlyNode))
+            continue;
         ++numInts;
         if (node->IsSignal()) cycles.push_back(node->Plan()->mTimePlanCycle);
     }
@@ -48,26 +49,33 @@ TMOEReportInfo TotalOf(const std::vector<ApproachMeasures>& approaches) {
 }
 
 void MoeSum::Add(int node, const TMOEReportInfo& moe) {
-    if (moe.lacksDelay) leftOut.insert(node);
-    (moe.lacksDelay ? ofLeftOut : *this).AddMOEReportInfo(moe);
+    (moe.lacksDelay ? leftOut[node] : *this).AddMOEReportInfo(moe);
 }
 
 void MoeSum::Add(const MoeSum& sum) {
     AddMOEReportInfo(sum);
-    ofLeftOut.AddMOEReportInfo(sum.ofLeftOut);
-    leftOut.insert(sum.leftOut.begin(), sum.leftOut.end());
+    for (const auto& [node, moe] : sum.leftOut) leftOut[node].AddMOEReportInfo(moe);
 }
 
-void MoeSum::TakeLeftOut() {
-    AddMOEReportInfo(std::exchange(ofLeftOut, {}));
-    leftOut.clear();
+void MoeSum::TakeBackAllBut(const std::set<int>& nodes) {
+    std::erase_if(leftOut, [&](const auto& one) {
+        if (nodes.contains(one.first)) return false;
+        AddMOEReportInfo(one.second);
+        return true;
+    });
+}
+
+bool MoeSum::Lacks(bool TMOEReportInfo::*figure) const {
+    return this->*figure || (unVolume == 0 && std::ranges::any_of(leftOut, [&](const auto& one) {
+                                 return one.second.*figure;
+                             }));
 }
 
 namespace {
 
 ComparedFile Evaluate(TSNetwork& net, const TReportInfo& selection) {
     ComparedFile file;
-    file.stats.setInfo(net, selection.FCurZone);
+    file.stats.setInfo(net, selection.FCurZone, selection.FReportNodeId);
     net.CalcNetMOEs(0);
     for (const TReportType type : {rptFile1, rptFile2})
         file.arterials[type].resize(selection.FArterials[type].size());
@@ -87,15 +95,18 @@ ComparedFile Evaluate(TSNetwork& net, const TReportInfo& selection) {
     return file;
 }
 
-// Measures without an intersection that another file counts would look like a saving.
+// Measures without an intersection that another file counts would look like a saving: only those
+// are left out that all files lack, unless these are all that there is.
 void KeepComparable(ComparedFiles& files, const std::function<MoeSum&(ComparedFile&)>& sum) {
-    std::vector<MoeSum*> incomplete;
+    std::map<int, std::size_t> lacking; // files, by node
     for (ComparedFile& file : files)
-        if (!std::ranges::all_of(files, [&](ComparedFile& other) {
-                return std::ranges::includes(sum(other).leftOut, sum(file).leftOut);
-            }))
-            incomplete.push_back(&sum(file));
-    for (MoeSum* one : incomplete) one->TakeLeftOut();
+        for (const auto& [node, moe] : sum(file).leftOut) ++lacking[node];
+    std::set<int> ofAll;
+    for (const auto& [node, count] : lacking)
+        if (count == files.size()) ofAll.insert(node);
+    for (ComparedFile& file : files) sum(file).TakeBackAllBut(ofAll);
+    if (std::ranges::all_of(files, [&](ComparedFile& file) { return sum(file).unVolume == 0; }))
+        for (ComparedFile& file : files) sum(file).TakeBackAllBut({});
 }
 
 } // namespace

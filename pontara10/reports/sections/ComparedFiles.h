@@ -2,6 +2,7 @@
 #include "HeaderMacros.h"
 #include "PonMOECalcUnit.h"
 #include "PonReportInfoUnit.h"
+#include <map>
 #include <set>
 
 class IReportHost;
@@ -11,7 +12,7 @@ class TSNetwork;
 
 // What a report tells of one network's file.
 struct TStatTracker : HeaderVariables {
-    void setInfo(const TCNetwork& net, const std::string& curZone);
+    void setInfo(const TCNetwork& net, const std::string& curZone, int onlyNode = 0);
 
     int numInts = 0, sigInts = 0; // in the zone
     int popCycle = 0;             // the cycle of most of its signals; of two, the one found first
@@ -33,11 +34,12 @@ struct MoeSum : TMOEReportInfo {
     MoeSum(const TMOEReportInfo& moe) : TMOEReportInfo(moe) {}
     void Add(int node, const TMOEReportInfo& moe);
     void Add(const MoeSum& sum);
-    void TakeLeftOut(); // with all its intersections, and so without a delay
-    bool LacksDelay() const { return lacksDelay || (unVolume == 0 && !leftOut.empty()); }
+    void TakeBackAllBut(const std::set<int>& nodes); // and so without a delay
+    // Where nothing is left, those that are left out tell.
+    bool Lacks(bool TMOEReportInfo::*figure) const;
+    bool LacksDelay() const { return Lacks(&TMOEReportInfo::lacksDelay); }
 
-    std::set<int> leftOut;    // their nodes
-    TMOEReportInfo ofLeftOut; // what else is known of them
+    std::map<int, TMOEReportInfo> leftOut; // by their nodes
 };
 
 struct ComparedFile {

@@ -37,7 +37,7 @@ void AddNames(Rows& rows, const char* label, QString HeaderVariables::*name,
 
 std::string NodesLeftOut(const MoeColumn& column) {
     std::string list;
-    for (const int node : column.moe.leftOut)
+    for (const auto& [node, moe] : column.moe.leftOut)
         list += (list.empty() ? "#" : ", #") + IntToAnsiStr(node);
     return list;
 }
@@ -80,12 +80,16 @@ void AddMeasureRows(Rows& rows, MoeTableKind kind, EnumSet<Moe> measures, bool m
     const auto add = [&](Moe measure, const char* label, std::function<std::string(Column&)> cell) {
         if (measures.Has(measure)) rows.push_back({label, std::move(cell)});
     };
-    // What follows from delays has no figure where part of the traffic has none.
+    // There is no figure where part of the traffic has none.
+    const auto addKnown = [&](bool TMOEReportInfo::*lacks, Moe measure, const char* label,
+                              std::function<std::string(Column&)> cell) {
+        add(measure, label, [lacks, cell = std::move(cell)](Column& c) {
+            return c.moe.Lacks(lacks) ? std::string(kFailed) : cell(c);
+        });
+    };
     const auto addDelayed = [&](Moe measure, const char* label,
                                 std::function<std::string(Column&)> cell) {
-        add(measure, label, [cell = std::move(cell)](Column& c) {
-            return c.moe.LacksDelay() ? std::string(kFailed) : cell(c);
-        });
+        addKnown(&TMOEReportInfo::lacksDelay, measure, label, std::move(cell));
     };
     const auto travelled = [metric](const Column& c) {
         return c.moe.dist / (metric ? 10000 : 5280);
@@ -100,11 +104,12 @@ void AddMeasureRows(Rows& rows, MoeTableKind kind, EnumSet<Moe> measures, bool m
                [](Column& c) { return PerVehicle(c, TotalDelay(c)); });
     addDelayed(Moe::TotalDelay, "Total Delay (hr)",
                [](Column& c) { return Rounded(TotalDelay(c) / kSecondsPerHour, 0); });
-    add(Moe::StopsPerVehicle, "Stops / Veh", [](Column& c) {
+    addKnown(&TMOEReportInfo::lacksStops, Moe::StopsPerVehicle, "Stops / Veh", [](Column& c) {
         return c.moe.unVolume > 0 ? FixedToStr(MulDiv(c.moe.mMOEStops, 100, c.moe.unVolume), 2)
                                   : "";
     });
-    add(Moe::TotalStops, "Stops  (#)", [](Column& c) { return Whole(c.moe.mMOEStops); });
+    addKnown(&TMOEReportInfo::lacksStops, Moe::TotalStops, "Stops  (#)",
+             [](Column& c) { return Whole(c.moe.mMOEStops); });
     addDelayed(
         Moe::Speed, metric ? "Average Speed (km/hr)" : "Average Speed (mph)", [=](Column& c) {
             return Rounded(
@@ -124,8 +129,8 @@ void AddMeasureRows(Rows& rows, MoeTableKind kind, EnumSet<Moe> measures, bool m
                [=](Column& c) { return kilograms(c.moe.NOX); });
     addDelayed(Moe::Emissions, "VOC Emissions (kg)",
                [=](Column& c) { return kilograms(c.moe.VOC); });
-    add(Moe::Unserved, "Unserved Vehicles (#)",
-        [](Column& c) { return Rounded(c.moe.unservedVehs, 0); });
+    addKnown(&TMOEReportInfo::lacksUnserved, Moe::Unserved, "Unserved Vehicles (#)",
+             [](Column& c) { return Rounded(c.moe.unservedVehs, 0); });
     add(Moe::DilemmaZone,
         kind == LaneGroups ? "Vehs dilemma zone (#)" : "Vehicles in dilemma zone (#)",
         [](Column& c) { return Rounded(c.moe.yellowCutoff, 0); });

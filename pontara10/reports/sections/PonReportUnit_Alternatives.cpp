@@ -64,7 +64,9 @@ void TReportWriter::DoCreateReportAlternatives(TReportType report) {
         for (std::size_t k = 0; k < names.size(); ++k)
             printTables(MoeTableKind::ArterialByFile, names[k],
                         [&](const ComparedFile& file) { return file.arterials[report][k]; });
+    const TCNode* only = Net().NetNode(FReportInfo.FReportNodeId);
     if (FReportInfo.FMOEReportDetail[report].Has(MoeDetail::Total))
-        printTables(MoeTableKind::TotalByFile, TotalsTitle(FReportInfo.FCurZone),
+        printTables(MoeTableKind::TotalByFile,
+                    only ? only->GetIntNameEx(true) : TotalsTitle(FReportInfo.FCurZone),
                     [](const ComparedFile& file) { return file.total; });
 }

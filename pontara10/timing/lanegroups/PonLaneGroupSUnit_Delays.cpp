@@ -328,10 +328,14 @@ void UnsignalisedMeasures(const TSLaneGroup& group, TMOEReportInfo& info) {
         stops *= volume / group.mLGTotalVolume;
     }
     switch (approach.mApproachUnsigType) {
-    case UNSIGNAL_FREE: info.mMOEStops = Round(stops); break;
+    case UNSIGNAL_FREE:
+        info.mMOEStops = Round(stops);
+        info.lacksStops = !node.KnowsDelays();
+        break;
     case UNSIGNAL_STOP: info.mMOEStops = info.unVolume; break;
     case UNSIGNAL_YIELD: info.mMOEStops = info.unVolume / 2; break;
     }
+    info.lacksUnserved = info.lacksDelay;
 }
 
 } // namespace
