@@ -47,6 +47,7 @@ public:
     bool IsStem(int k) const;
     bool IsLocalApproachComplete(int k) const;
     bool JoinsTurns(int k) const { return joined[k]; } // two to one side are analysed as one
+    const TCLaneGroup* JoinedTurn(int k) const { return joined[k]; } // see MovementJoinedBy
 
     // The order of the local approaches round the node, looking from k to the next one that exists
     enum class Turning { Clockwise, CounterClockwise };

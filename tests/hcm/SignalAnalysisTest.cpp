@@ -247,6 +247,41 @@ TYPED_TEST(SignalAnalysis, TwoTurnsToOneSideCountByTheirVolumes) {
                 130 / (flow / 1.05 * 50.5 / 182), 0.001);
 }
 
+// The inner one may also use the through lane, but nobody leaves the outer lane.
+TYPED_TEST(SignalAnalysis, TheFullestLaneOfTwoTurnsLimitsThemAlsoWhereTheyShareAnother) {
+    TestSignal signal(TestSignal::Legs::NorthwestForEast);
+    signal.Node().*TypeParam::fields.approved.volumeAdjustments = true;
+    signal.Lanes("NB", {1, 130, true}, {2, 710}, {1, 95});
+    signal.Group("NB", LN_LEFT_TURN_2).SetData(410, itVolume);
+    const double lane = 1900 * (TypeParam::is6th ? 1 - 0.0078 * 2 : 1 / 1.02) / 1.05;
+    EXPECT_NEAR(signal.Results<TypeParam>().MovementVolumeToCapacity(NB, LN_LEFT_TURN),
+                410 / (lane * 50.5 / 182), 0.01);
+}
+
+TYPED_TEST(SignalAnalysis, TwoTurnsToOneSideNeedTheSameGreen) {
+    TestSignal signal(TestSignal::Legs::NorthwestForEast);
+    const auto message = [&](std::array<int, 4> prot, std::array<int, 4> perm) {
+        signal.Phases("NB", LN_LEFT_TURN, prot, perm);
+        return signal.Analyse<TypeParam>();
+    };
+    EXPECT_EQ(message({2}, {}), ""); // the other one is permitted in it
+    EXPECT_THAT(message({5}, {}), testing::HasSubstr("Give both the same turn type."));
+    EXPECT_THAT(message({5}, {2}), testing::HasSubstr("Give both the same turn type."));
+}
+
+// From the through lanes, beside one with a lane of its own
+TYPED_TEST(SignalAnalysis, ALeftTurnThatCountsInTheThroughLanesMustNotWait) {
+    TestSignal signal(TestSignal::Legs::NorthwestForEast);
+    signal.Lanes("NB", {0, 130, true}, {2, 710}, {1, 95});
+    EXPECT_EQ(signal.Analyse<TypeParam>(), "");
+    for (const auto& [leg, phase] : {std::pair{"SB", 6}, {"SE", 8}})
+        for (int turn = LN_LEFT_TURN_2; turn <= LN_RIGHT_TURN_2; ++turn)
+            if (signal.Leg(leg).GetLaneGroup(turn))
+                turn == LN_THRU || phase == 8 ? signal.Phases(leg, turn, {phase}, {})
+                                              : signal.Phases(leg, turn, {}, {phase});
+    EXPECT_THAT(signal.Analyse<TypeParam>(), testing::HasSubstr("Give each a lane."));
+}
+
 TYPED_TEST(SignalAnalysis, TheStemOfATRunsAlone) {
     TestSignal signal(TestSignal::Legs::NoNorthLeg);
     const auto& r = signal.Results<TypeParam>();

@@ -106,6 +106,18 @@ void LanesAndVolumes<E>::ReadApproachLanesAndVolumes(const SignalReading<E>& rea
         reading.parameters.IntLanesN[1][left ? RightMovement(k) : LeftMovement(k)] = 1;
 }
 
+// Of two turns to one side, only the inner one may spread over the lanes that it shares: nobody
+// leaves the lanes of the outer one, and the fullest lane limits both.
+template <class E>
+double LanesAndVolumes<E>::UseOfJoinedLanes(const TCLaneGroup& outer, int volume, int lanes) {
+    const int outerLanes = LanesInUse<E>(&outer), innerLanes = lanes - outerLanes;
+    if (outerLanes == 0 || volume == 0) return 1;
+    const double ofOuter = GetCurrentVolume(&outer);
+    const double inOuterLane = ofOuter / outerLanes / LaneUse<E>(outer),
+                 inInnerLane = innerLanes > 0 ? (volume - ofOuter) / innerLanes : 0;
+    return std::min(1.0 * volume / lanes / std::max(inOuterLane, inInnerLane), 1.0);
+}
+
 template <class E>
 bool LanesAndVolumes<E>::AdjustApproachLanesAndVolumes(const SignalReading<E>& reading, int k) {
     ApproachSlots& slots = reading.slots;
@@ -139,6 +151,12 @@ bool LanesAndVolumes<E>::AdjustApproachLanesAndVolumes(const SignalReading<E>& r
     write(LeftMovement(k), &ByTurn<int>::left);
     write(ThruMovement(k), &ByTurn<int>::thru);
     write(RightMovement(k), &ByTurn<int>::right);
+    if (const TCLaneGroup* outer = slots.JoinedTurn(k))
+        if (const int turn = MovementJoinedBy(outer->mLaneGroupDirection, k);
+            turn != ThruMovement(k))
+            reading.parameters.IntLaneUseFactorN[1][turn] = static_cast<float>(
+                UseOfJoinedLanes(*outer, Round(reading.parameters.IntVolumeN[1][turn]),
+                                 reading.parameters.IntLanesN[1][turn]));
     return true;
 }
 

@@ -14,6 +14,7 @@ private:
     static bool MayRedistribute(const SignalReading<E>& reading);
     static void ReadApproachLanesAndVolumes(const SignalReading<E>& reading, int k);
     static bool AdjustApproachLanesAndVolumes(const SignalReading<E>& reading, int k);
+    static double UseOfJoinedLanes(const TCLaneGroup& outer, int volume, int lanes);
 };
 
 using SignalHCM2010SupportLanesAndVolumes = LanesAndVolumes<Hcm2010>;

@@ -318,6 +318,40 @@ struct NodeCompliance::Rules {
                              group->mIsFlashingYellowArrow);
     }
 
+    // ---- two turns to one side, which are analysed as one ----
+
+    bool JoinedTurnsHaveOtherGreens() {
+        return Any(kLocalApproaches, [this](int k) {
+            const TCLaneGroup* outer = slots.JoinedTurn(k);
+            if (!outer || MovementJoinedBy(outer->mLaneGroupDirection, k) == ThruMovement(k))
+                return false;
+            const bool isLeft = outer->mLaneGroupDirection < LN_THRU;
+            const TCLaneGroup* inner =
+                outer->LaneGroupApproach().GetLaneGroup(isLeft ? LN_LEFT_TURN : LN_RIGHT_TURN);
+            const std::set<int> ofInner = PhasesOf(*inner), ofOuter = PhasesOf(*outer);
+            const bool inOtherLane = ofInner.empty() || ofOuter.empty(); // and in its green
+            return !inOtherLane && ofInner != ofOuter;
+        });
+    }
+    static std::set<int> PhasesOf(const TCLaneGroup& group) {
+        std::set<int> phases;
+        for (const SIM_PhaseIdsBlock* block : {&group.ProtPhases(), &group.PermPhases()})
+            for (const int phase : block->ids)
+                if (phase != 0) phases.insert(phase);
+        return phases;
+    }
+
+    // In the through lanes it would count as if nobody came towards it.
+    bool LeftInThruLaneMustWait() {
+        return Any(kLocalApproaches, [this](int k) {
+            const TCLaneGroup* left = slots.JoinedTurn(k);
+            return left && left->mLaneGroupDirection == LN_LEFT_TURN &&
+                   node.PhaseBlockConflicts(slots.ColumnThruLaneGroups[k]->ProtPhases().ids.items,
+                                            SIM_PROTECTED, left->mLaneGroupApproachId,
+                                            LN_LEFT_TURN);
+        });
+    }
+
     // ---- detectors ----
 
     template <typename Test> bool AnyDetectedGroup(Test test) const {
@@ -455,6 +489,14 @@ std::string NodeCompliance::Rules::FirstMessage() {
         {&Rules::RightTurnTypeRefused,
          {"HCM 2010 does not allow existing right turn type.",
           "HCM 6th Edition does not allow existing right turn type."}},
+        {&Rules::JoinedTurnsHaveOtherGreens,
+         {"HCM 2010 analyzes two turns to one side as one. Give both the same turn type.",
+          "HCM 6th Edition analyzes two turns to one side as one. Give both the same turn type."}},
+        {&Rules::LeftInThruLaneMustWait,
+         {"HCM 2010 does not support a left turn from the through lanes beside another one with a "
+          "lane of its own. Give each a lane.",
+          "HCM 6th Edition does not support a left turn from the through lanes beside another one "
+          "with a lane of its own. Give each a lane."}},
         {&Rules::ApproachesOutOfOrder,
          {"HCM 2010 analysis does not support current phasing, requires strict NEMA phasing "
           "(2-4-6-8) arranged clockwise.",
