@@ -94,8 +94,8 @@ std::string PageOf(const Intersection* intersection) {
     if (const std::string without = intersection->ApproachesWithoutPart(); !without.empty())
         page += "<tr><td colspan=5><b>The counts of " + without +
                 " are left out: \"Include\" is not ticked in Site Information.</b></td></tr>";
-    if (const std::string never = NeverCounted(*intersection); !never.empty())
-        page += "<tr><td colspan=5>" + never + "</td></tr>";
+    const std::string never = intersection->HasMajorStreet() ? NeverCounted(*intersection) : "";
+    if (!never.empty()) page += "<tr><td colspan=5>" + never + "</td></tr>";
     for (const WarrantRow& row : WarrantRows())
         if (rules.Has(row.warrant)) page += Block(row, rules, *intersection);
     return page;
