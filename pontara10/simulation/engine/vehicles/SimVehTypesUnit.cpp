@@ -140,6 +140,14 @@ void Read(const IniFile& file, const char* section, const Setting<Record, Value>
     }
 }
 
+// Recorded runs carry the sum of these texts, so they are the same in every region.
+std::string Plain(int32_t number) {
+    return std::to_string(number);
+}
+std::string Plain(double number) {
+    return FloatToStrFixed(6, number);
+}
+
 } // namespace
 
 TVehicleTypes::TVehicleTypes(const TCNetwork& net) : mNet(&net), mMetric(net.mIsMetric) {
@@ -228,8 +236,7 @@ std::string TVehicleTypes::Behaviour() const {
     std::string numbers;
     const auto add = [&numbers](const auto& settings, const auto& records) {
         for (const auto& record : records.items)
-            for (const auto& setting : settings)
-                numbers += std::to_string(record.*setting.field) + ' ';
+            for (const auto& setting : settings) numbers += Plain(record.*setting.field) + ' ';
     };
     add(kDriverDecelerations, mDriverTypes);
     add(kDriverSettings, mDriverTypes);
