@@ -430,6 +430,22 @@ TEST_F(MapWindow, AVolumeDiagramFollowsTheMouseAlongItsStreet) {
     EXPECT_NEAR(middle().x(), before.x() - 40, 2);
 }
 
+TEST_F(MapWindow, ADragDrawsAStreetFromItsBeginningToItsEnd) {
+    Begin(&TMapWnd::AddLinkClick);
+    Drag(-200, 0, 200, 0);
+    EXPECT_EQ(panel.LineStat(), lsReady);
+    Begin(&TMapWnd::AddLinkClick);
+    Drag(195, 5, 0, 200); // from the end of the first
+    EXPECT_EQ(Count(false), 3);
+    EXPECT_EQ(Count(true), 2);
+    Begin(&TMapWnd::AddLinkClick);
+    Drag(-300, -200, -290, -204); // a click of an unsteady hand
+    EXPECT_EQ(panel.LineStat(), lsAddLink2);
+    Click(300, -200);
+    EXPECT_EQ(Count(true), 3);
+    EXPECT_NE(net.NodeInPoint({-300, -200, 0}), 0);
+}
+
 TEST_F(MapWindow, TheMouseZoomsToABoxCentresAndDragsTheView) {
     DrawCrossing();
     const auto centre = [this] { return panel.DPToLogPt({400, 300}); };

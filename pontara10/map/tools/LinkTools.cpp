@@ -44,13 +44,27 @@ void AddLink::ReportLength() const {
                          clBlack);
 }
 
-void AddLink::Click(const PointInfo&, Shift shift) {
+LineInfo AddLink::Street() const {
     LineInfo street = line;
     CopyPointXY(street.p2, Snapped(line.p2));
     CalcLineInfo(street);
+    return street;
+}
+
+bool AddLink::IsLongEnough(const LineInfo& street) const {
+    return street.length >= net.mInrtersectionRadius * 3 / 2;
+}
+
+void AddLink::Click(const PointInfo&, Shift shift) {
+    const LineInfo street = Street();
     panel.SetLineStat(lsReady, street.p2);
-    if (street.length >= net.mInrtersectionRadius * 3 / 2)
-        net.AddLine(street, shift.testFlag(Qt::ControlModifier));
+    if (IsLongEnough(street)) net.AddLine(street, shift.testFlag(Qt::ControlModifier));
+}
+
+// Whoever drags the street ends it here; after a click, also an unsteady one, it follows the mouse
+// to the next.
+void AddLink::Finish(const MapClick& click) {
+    if (click.dragged && IsLongEnough(Street())) Press(click);
 }
 
 // Whoever drags the handle drops it here; after a click it follows the mouse to the next one.

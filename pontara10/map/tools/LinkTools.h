@@ -14,6 +14,7 @@ public:
     using EditTool::EditTool;
     void Begin(const PointInfo& at) override;
     void Follow(const PointInfo& mouse, Shift shift) override;
+    void Finish(const MapClick& click) override;
     bool Draws() const override { return true; }
     void Draw(const WorldInfo& world) const override { DrawStreet(world, line); }
 
@@ -22,6 +23,8 @@ protected:
 
 private:
     void ReportLength() const;
+    LineInfo Street() const; // as it is added
+    bool IsLongEnough(const LineInfo& street) const;
 };
 
 // Moves one of the two points that give the selected link its curve.
