@@ -222,8 +222,12 @@ std::optional<TDateTime> ReadShownDate(std::string_view text) {
 
 std::optional<TDateTime> ReadShownDate(std::string_view text, std::string_view format) {
     const std::string trimmed = WithoutWeekday(text);
-    if (const auto date = ReadDate(WithSlashes(trimmed), '/', OrderIn(format))) return date;
-    const bool yearFirst = trimmed.find_first_not_of("0123456789") == 4;
+    const auto mark = std::min(trimmed.find_first_not_of("0123456789"), trimmed.size());
+    // dots have the day first also where dates are shown without
+    const bool dayFirst = trimmed.substr(mark).starts_with('.') && format.find('.') == format.npos;
+    const std::string shownOrder = dayFirst ? "DMY" : OrderIn(format);
+    if (const auto date = ReadDate(WithSlashes(trimmed), '/', shownOrder)) return date;
+    const bool yearFirst = mark == 4;
     for (const std::string_view order : kUsualOrders) // "30/2/28" is no 28 February
         if (yearFirst == order.starts_with('Y'))
             if (const auto date = ReadDateInOrder(trimmed, order)) return date;

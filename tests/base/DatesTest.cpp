@@ -23,6 +23,8 @@ TEST(Dates, AreNotTwistedUntilTheyFit) {
     EXPECT_EQ(ReadShownDate("4.3.21", "dd.MM.yyyy"), 44259);
     EXPECT_EQ(ReadShownDate("3/4/21", "MM/dd/yyyy"), 44259);
     EXPECT_EQ(ReadShownDate("Thu. 4/3/21", "dd/MM/yyyy"), 44259);
+    for (const char* dotted : {"4.3.21", "04. 03. 2021", "2021.03.04"}) // everywhere
+        EXPECT_EQ(ReadShownDate(dotted, "MM/dd/yyyy"), 44259) << dotted;
     for (const char* text : {"30/2/28", "2/30/2028", "28/2"})
         EXPECT_FALSE(ReadShownDate(text, "MM/dd/yyyy")) << text;
 }
