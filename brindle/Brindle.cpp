@@ -26,11 +26,16 @@ QWidget* MainWindow() {
     return nullptr;
 }
 
+struct PdfFile {
+    fs::path folder;
+    std::string name;
+} offered;
+
 class CReportViewerWnd : public BandedPreview {
 public:
-    CReportViewerWnd(ReportRun pages, const fs::path& file, QSize size)
-        : BandedPreview(MainWindow(), std::move(pages),
-                        QString::fromStdString(file.stem().string())) {
+    CReportViewerWnd(ReportRun pages, const PdfFile& pdf, QSize size)
+        : BandedPreview(MainWindow(), std::move(pages), QString::fromStdString(pdf.name),
+                        pdf.folder) {
         setWindowTitle(kPlace);
         setAttribute(Qt::WA_DeleteOnClose);
         setModal(false);
@@ -96,7 +101,9 @@ void SetUpServices() {
 void Show(std::initializer_list<fs::path> templates, QSize size) {
     if (viewer && viewer->isVisible()) return;
     SetUpServices();
-    viewer = new CReportViewerWnd(Pages(templates), *templates.begin(), size);
+    PdfFile pdf = offered;
+    if (pdf.name.empty()) pdf.name = templates.begin()->stem().string();
+    viewer = new CReportViewerWnd(Pages(templates), pdf, size);
     viewer->show();
 }
 
@@ -109,6 +116,10 @@ void CreateBrindle(char* path) {
 
 void OpenBrindle(char* path, bool) {
     Guarded([&] { brindle::Show({path ? path : ""}, {600, 400}); });
+}
+
+void OfferPdf(char* folder, char* name) {
+    Guarded([&] { brindle::offered = {folder, name}; });
 }
 
 void CloseBrindle() {

@@ -7,5 +7,8 @@ extern "C" {
 void CreateBrindle(char* path); // shows "Error_Report.rpt" for a template that can't be read
 // the same whether the report is about one intersection or several
 void OpenBrindle(char* path, bool several);
+// Where the windows that are opened from now on offer to save their pages as a PDF file, and under
+// which name; both UTF-8. Else it is the template's name, among the user's documents.
+void OfferPdf(char* folder, char* name);
 void CloseBrindle();
 }

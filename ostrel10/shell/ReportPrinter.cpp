@@ -4,6 +4,7 @@
 #include "CommonExceptionsUnit.h"
 #include "Prompts.h"
 #include "SafeFileWriter.h"
+#include "StoredText.h"
 #include "TabFrame.h"
 #include "WaitCursor.h"
 #include <QBuffer>
@@ -32,7 +33,7 @@ const char* CumulativeStem(int32_t mode) {
 void ReportPrinter::PrintReport(std::string_view stem) {
     Intersection* const current[] = {document.GetCurrentIntersection()};
     const std::unique_ptr<Report> report = MakeReport(stem);
-    if (current[0] && report && Write(*report, current)) OpenReport(report->stem, false);
+    if (current[0] && report && Write(*report, current)) OpenReport(report->stem, current[0]);
 }
 
 void ReportPrinter::WriteCumulativeReports() {
@@ -42,7 +43,7 @@ void ReportPrinter::WriteCumulativeReports() {
         const std::unique_ptr<Report> report = MakeReport(row.stem);
         if (report && report->IsOffered() && !Write(*report, current)) return;
     }
-    OpenReport(CumulativeStem(GetWarrantRuleSetMode()), false);
+    OpenReport(CumulativeStem(GetWarrantRuleSetMode()), current[0]);
 }
 
 void ReportPrinter::PrintReport(Report& report, std::span<Intersection* const> intersections) {
@@ -50,7 +51,7 @@ void ReportPrinter::PrintReport(Report& report, std::span<Intersection* const> i
     bool written = false;
     Guarded([&] { written = Write(report, intersections); });
     document.SetCurrentIntersection(nullptr, current);
-    if (written) OpenReport(report.stem, true);
+    if (written) OpenReport(report.stem, nullptr);
 }
 
 int ReportPrinter::StepsOfAnIntersection(const Report& report) {
@@ -92,9 +93,15 @@ std::string ReportPrinter::SaveChartBitmaps(const std::string& stem, Intersectio
     return "";
 }
 
-void ReportPrinter::OpenReport(const std::string& stem, bool several) {
+void ReportPrinter::OpenReport(const std::string& stem, const Intersection* only) {
+    const std::filesystem::path study = document.GetTitle();
+    QString subject =
+        only ? ShownText(only->GetName()) : QString::fromStdString(study.stem().string());
+    if (subject.isEmpty()) subject = "Intersection " + QString::number(only->id.value);
+    subject.replace('/', '-'); // as in "1st/Main"
+    OfferPdf(study.parent_path().string().data(), (subject.toStdString() + ' ' + stem).data());
     CloseBrindle(); // or it would go on showing the last report
-    OpenBrindle((GetReportsFolder() + stem + ".rpt").data(), several);
+    OpenBrindle((GetReportsFolder() + stem + ".rpt").data(), !only);
 }
 
 } // namespace ostrel

@@ -23,7 +23,7 @@ public:
 private:
     bool Write(Report& report, std::span<Intersection* const> intersections);
     std::string SaveChartBitmaps(const std::string& stem, Intersection& intersection);
-    static void OpenReport(const std::string& stem, bool several);
+    void OpenReport(const std::string& stem, const Intersection* only);
 
     COstrelDoc& document;
     TabFrame& pages;

@@ -2,6 +2,7 @@
 #include "Brindle.h"
 #include "CountedIntersection.h"
 #include "DataViews.h"
+#include "Dialogs.h"
 #include "Folders.h"
 #include "HTMLViewer.h"
 #include "MainFrame.h"
@@ -348,6 +349,19 @@ TEST_F(Shell, AllReportsOfEachStandardAreOneDocument) {
         fs::remove(folder / "Page.inc");
     frame.PrintReport("Summary");
     EXPECT_THAT(ShownReport(), HasSubstr("The report can't be shown."));
+}
+
+TEST_F(Shell, APdfFileIsOfferedBesideTheStudyUnderTheIntersectionsName) {
+    Current().nameProperty.Set("1st/Main St. & 5th");
+    frame.PrintReport("Summary");
+    QString offered;
+    InNextDialog<QFileDialog>([&](QFileDialog& dialog) {
+        offered = dialog.selectedFiles().value(0);
+        dialog.reject();
+    });
+    for (auto* button : frame.findChild<QDialog*>()->findChildren<QAbstractButton*>())
+        if (button->text().remove('&').startsWith("PDF")) button->click();
+    EXPECT_EQ(offered.toStdString(), (folder / "1st-Main St. & 5th Summary.pdf").string());
 }
 
 TEST_F(Shell, TheViewerFitsThePageToItsWindowAndLeavesTheMainProgramsPreviewAlone) {
