@@ -166,7 +166,7 @@ QWidget* TBackgroundWnd::BuildFilesPage() {
         ForChosenFiles({.caption = "Select Graphics File For Background",
                         .name = mBackgroundWndNet.BitmapFilename(),
                         .filters = {{"DXF, GIS, Bitmap, or JPEG File",
-                                     {"*.dxf", "*.bmp", "*.jpg", "*.jpeg", "*.shp"}}}},
+                                     {"*.dxf", "*.bmp", "*.jpg", "*.jpeg", "*.png", "*.shp"}}}},
                        [this](const fs::path& file) { return AddBackgroundFile(file), true; });
     };
     const auto compress = [this] {

@@ -53,7 +53,6 @@ QPushButton* Button(const char* caption, const QString& hint, std::function<void
 TPrintingSetup::TPrintingSetup(QWidget* owner) : SuiteDialog(owner) {
     setWindowTitle("Print Window");
     auto* page = new QGridLayout(this);
-    page->setVerticalSpacing(10);
     page->addWidget(above = new PageTextsBox("Header", kOfferedTexts), 0, 0, 1, 2);
     page->addWidget(below = new PageTextsBox("Footer", kOfferedTexts), 1, 0, 1, 2);
     auto* font = new QHBoxLayout;

@@ -142,6 +142,7 @@ QWidget* TfrmSimReportSetup::BuildReportsPage() {
     right->addRow(Box("&Detail Intervals", rptByInterval));
     right->addRow(Box("List Exits and Bends", rptShowBend));
     right->addRow("&MOEs to include", tvReport);
+    right->addRow(new QLabel("Use CTRL for multi-select"));
 
     auto* page = new QWidget;
     auto* halves = new QHBoxLayout(page);
