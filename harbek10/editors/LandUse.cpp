@@ -5,6 +5,7 @@
 #include "Note.h"
 #include "PictureStore.h"
 #include "RateCharts.h"
+#include "TypingPlace.h"
 #include "ViewRate.h"
 #include <QtWidgets>
 
@@ -14,9 +15,7 @@ TfrmLandUse::TfrmLandUse(QWidget* owner, TdmData& module, Id landUse)
     : TBaseForm(owner, module, "frmLandUse", "Land Use Properties"), FLandUseID(landUse) {
     MakeButtons();
     Arrange();
-    cbITE->setEditable(true);
-    cbITE->setInsertPolicy(QComboBox::NoInsert);
-    cbITE->setCompleter(nullptr);
+    LetTypeChoice(*cbITE);
     cbITE->Fill(dmData.DoGetIteList());
     cbCategory->Fill(dmData.DoGetCategoryList());
     edLUName->setToolTip("User defined name for land use. (50 character maximum)");

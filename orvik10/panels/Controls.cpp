@@ -5,6 +5,7 @@
 #include "NumberTexts.h"
 #include "PictureStore.h"
 #include "RibbonScheme.h"
+#include "TypingPlace.h"
 #include <QApplication>
 #include <QKeyEvent>
 #include <QPainter>
@@ -83,6 +84,7 @@ void BitmapButton::paintEvent(QPaintEvent*) {
 
 SIM_Edit::SIM_Edit(QWidget* panel, const QRect& place, const QString& tip) : QLineEdit(panel) {
     setGeometry(place);
+    KeepOneValueIn(*this);
     setToolTip(tip);
     setStyleSheet("QLineEdit{padding:0;min-height:0;border:1px solid #b4bcc4}");
 }

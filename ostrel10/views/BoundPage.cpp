@@ -4,7 +4,9 @@
 #include "NumberInput.h"
 #include "StoredText.h"
 #include "TextFields.h"
+#include "TypingPlace.h"
 #include <QAbstractButton>
+#include <QLineEdit>
 
 static void LoadPages() {
     Q_INIT_RESOURCE(pages);
@@ -118,7 +120,8 @@ QWidget* BoundPage::CreateChart(QWidget* page) {
 }
 
 void BoundPage::BindInputs() {
-    for (const Input& input : kInputs)
+    for (const Input& input : kInputs) {
+        if (auto* number = FindControl<QLineEdit>(input.name)) KeepOneValueIn(*number);
         Subscribe(input.name, [this, &input](QWidget* control) {
             Intersection* intersection = study.GetCurrentIntersection();
             PropertyBase* property = intersection ? input.property(*intersection) : nullptr;
@@ -137,6 +140,7 @@ void BoundPage::BindInputs() {
                 TellRefused(*control, typed);
             SetControlText(input.name, shownTexts[input.name] = TextOf(input, property));
         });
+    }
 }
 
 void BoundPage::BindGrids() {

@@ -5,6 +5,7 @@
 #include "NumberInput.h"
 #include "StoredText.h"
 #include "TextFields.h"
+#include "TypingPlace.h"
 #include <QApplication>
 #include <QClipboard>
 #include <QKeyEvent>
@@ -27,6 +28,7 @@ CGridCtrl::CGridCtrl(QWidget* parent) : TStringGrid2(parent), editor(new QLineEd
     SetDefaultRowHeight(18);
     setFocusPolicy(Qt::StrongFocus); // a wheel that passes by leaves the focus where it is
     SetLineColors(QColor(220, 224, 228), kTitleLines);
+    KeepOneValueIn(*editor);
     editor->setFrame(false);
     editor->setAlignment(Qt::AlignCenter);
     editor->hide();

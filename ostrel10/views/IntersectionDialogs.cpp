@@ -3,6 +3,7 @@
 #include "Prompts.h"
 #include "StoredText.h"
 #include "SuiteDialog.h"
+#include "TypingPlace.h"
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFormLayout>
@@ -39,6 +40,7 @@ protected:
         name->setText(ShownText(proposed.name));
         name->setMinimumWidth(260);
         id->setText(QString::number(proposed.id));
+        KeepOneValueIn(*id);
         for (const IntersectionType& each : kIntersectionTypes) type->addItem(each.text, each.type);
         type->model()->sort(0);
         type->setCurrentIndex(type->findData(proposed.type));

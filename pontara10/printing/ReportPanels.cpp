@@ -6,6 +6,7 @@
 #include "PrintFonts.h"
 #include "QPainterDevice.h"
 #include "StoredText.h"
+#include "TypingPlace.h"
 #include <QCheckBox>
 #include <QComboBox>
 #include <QGridLayout>
@@ -30,14 +31,6 @@ QTreeWidgetItem* CheckItem(const QString& caption) {
     item->setFlags(Qt::ItemIsEnabled | Qt::ItemIsSelectable); // the tree sets the marks itself
     item->setCheckState(0, Qt::Unchecked);
     return item;
-}
-
-QComboBox* TypingBox() {
-    auto* box = new QComboBox;
-    box->setEditable(true);
-    box->setCompleter(nullptr); // a typed text stays as it is typed
-    box->setInsertPolicy(QComboBox::NoInsert);
-    return box;
 }
 
 QLabel* SamplePanel() {
@@ -145,7 +138,10 @@ PageTextsBox::PageTextsBox(const QString& caption, const QStringList& offered)
     : QGroupBox(caption) {
     auto* places = new QGridLayout(this);
     for (int i = 0; i < 4; ++i) {
-        QComboBox* text = boxes[i] = TypingBox();
+        auto* text = boxes[i] = new QComboBox;
+        text->setEditable(true);
+        text->setCompleter(nullptr); // a typed text stays as it is typed
+        text->setInsertPolicy(QComboBox::NoInsert);
         text->addItems(offered);
         text->setMinimumWidth(210);
         text->setToolTip(QString(i < 2 ? "First" : "Second") + " line, " +
@@ -288,7 +284,8 @@ void ReportGraphicsPanel::ColourButton(std::size_t shade) {
 ReportScopeBox::ReportScopeBox()
     : QGroupBox("&Scope"), IntRad(new QRadioButton("Single &Intersection")),
       ZoneRad(new QRadioButton("&Zone")), NetRad(new QRadioButton("Entire &Network")),
-      IntList(new QComboBox), ZoneList(TypingBox()) {
+      IntList(new QComboBox), ZoneList(new QComboBox) {
+    LetTypeChoice(*ZoneList);
     IntList->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     IntList->setMinimumContentsLength(24);
     ZoneList->setToolTip("A zone, or several with commas between them");

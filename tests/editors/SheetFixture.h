@@ -119,7 +119,12 @@ protected:
         return steps;
     }
     void Press(Qt::Key key) { QTest::keyClick(QApplication::focusWidget(), key); }
-    void Type(const char* text) { QTest::keyClicks(QApplication::focusWidget(), text); }
+    void Type(const std::string& text) {
+        for (const char character : text) {
+            if (std::isupper(character)) Press(Qt::Key_Shift); // comes first on a keyboard
+            QTest::keyClick(QApplication::focusWidget(), character);
+        }
+    }
 
     SheetHost host;
     TSNetwork net{host};

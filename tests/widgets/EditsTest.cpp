@@ -171,6 +171,7 @@ TEST(Boxes, AClickSelectsANumberUntilSomethingIsTyped) {
     QWidget window;
     QHBoxLayout row(&window);
     QLineEdit speed("35"), length("0.5");
+    for (QLineEdit* number : {&speed, &length}) KeepOneValueIn(*number);
     row.addWidget(&speed);
     row.addWidget(&length);
     window.show();
@@ -208,13 +209,38 @@ TEST(Boxes, AClickSelectsANumberUntilSomethingIsTyped) {
     type("60");
     EXPECT_EQ(speed.text(), "60");
 
-    QComboBox days;
-    days.setEditable(true);
-    days.setEditText("31 Dec 2026");
-    days.show();
-    click(*days.lineEdit());
-    QTest::keyClicks(days.lineEdit(), "1/5/2026");
-    EXPECT_EQ(days.currentText(), "1/5/2026");
+    QComboBox plans;
+    LetTypeChoice(plans);
+    plans.addItems({"DEFAULTPM", "PM"});
+    plans.show();
+    click(*plans.lineEdit());
+    QTest::keyClicks(plans.lineEdit(), "P");
+    EXPECT_EQ(plans.currentText(), "P");
+}
+
+TEST(Boxes, AClickIntoANameKeepsItWhateverItIs) {
+    KeepTypingInPlace(*qApp);
+    for (const QString name : {"2030", "US 1 & SR 99", "PM"}) {
+        QLineEdit box(name);
+        box.show();
+        QTest::mouseClick(&box, Qt::LeftButton, {}, {box.width() - 4, box.height() / 2});
+        QTest::keyClicks(&box, "b");
+        EXPECT_EQ(box.text(), name + "b");
+    }
+}
+
+TEST(Boxes, AnUnsteadyClickIsOne) {
+    KeepTypingInPlace(*qApp);
+    TRangeEdit lanes;
+    lanes.SetRange(0, 8);
+    lanes.SetValue(2);
+    lanes.show();
+    const QPoint behind(lanes.width() - 20, lanes.height() / 2), moved = behind + QPoint(6, 0);
+    QTest::mousePress(&lanes, Qt::LeftButton, {}, behind);
+    QTest::mouseMove(&lanes, moved);
+    QTest::mouseRelease(&lanes, Qt::LeftButton, {}, moved);
+    QTest::keyClicks(&lanes, "3");
+    EXPECT_EQ(lanes.GetValue(), 3);
 }
 
 TEST(Lists, AnEntryIsTypedWithItsBlanks) {
@@ -234,6 +260,27 @@ TEST(Lists, AnEntryIsTypedWithItsBlanks) {
         QTest::keyClick(&plans, Qt::Key_Space);
         EXPECT_TRUE(plans.view()->isVisible());
         plans.hidePopup();
+    }
+}
+
+TEST(Lists, ANumberMeansItsOwnEntryWhateverStoodThere) {
+    KeepListsInPlace(*qApp);
+    QApplication::setKeyboardInputInterval(60000);
+    const struct {
+        const char *present, *typed, *meant;
+    } cases[] = {{"2", "2", "2"},         {"10", "1", "1"},     {"1", "11", "11"},
+                 {"2", "2+6", "2+6"},     {"2+6", "2", "2"},    {"1", "16:45", "1645"},
+                 {"1", "4", "4 - EB SB"}, {"AM", "p", "PM"},    {"PM", "p", "Peak"},
+                 {"PM", "pe", "Peak"},    {"Peak", "7", "Peak"}};
+    for (const auto& c : cases) {
+        QComboBox list;
+        list.addItems(
+            {"1", "10", "11", "2", "2+6", "1630", "1645", "4+8", "4 - EB SB", "AM", "PM", "Peak"});
+        list.setCurrentText(c.present);
+        list.show();
+        QTest::keyClick(&list, Qt::Key_Tab); // ends what was typed before
+        QTest::keyClicks(&list, c.typed);
+        EXPECT_EQ(list.currentText(), c.meant) << c.typed << " over " << c.present;
     }
 }
 

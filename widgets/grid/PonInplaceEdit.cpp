@@ -1,10 +1,12 @@
 #include "PonInplaceEdit.h"
 #include "PonGridUnit.h"
 #include "StoredText.h"
+#include "TypingPlace.h"
 #include <QApplication>
 #include <QKeyEvent>
 
 TInplaceEdit2::TInplaceEdit2(TCustomGrid2& grid) : QLineEdit(grid.viewport()), FGrid(grid) {
+    KeepOneValueIn(*this);
     setFrame(false);
     setTextMargins(0, 0, 0, 0);
     hide();

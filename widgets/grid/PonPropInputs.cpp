@@ -5,6 +5,7 @@
 #include "PonPropUnit.h"
 #include "QPainterDevice.h"
 #include "StoredText.h"
+#include "TypingPlace.h"
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QClipboard>
@@ -41,6 +42,7 @@ bool DragsOut(QWidget& control, const QMouseEvent& move) {
 // ---- edit box ----
 
 TInplaceEditD::TInplaceEditD(TPropSheet& grid) : QLineEdit(grid.viewport()), Grid(grid) {
+    KeepOneValueIn(*this);
     setFrame(false);
     hide();
     connect(this, &QLineEdit::textChanged, this, [this](const QString& text) {
@@ -189,7 +191,7 @@ void TInplaceCombo::SetChoices(const QStringList& choices) {
     typed.clear();
     clear();
     addItems(choices);
-    view()->keyboardSearch({}); // forgets what was typed into the former cell
+    EndSearch(); // of the former cell
 }
 
 int TInplaceCombo::ArrowWidth() const {
@@ -271,9 +273,8 @@ void TInplaceCombo::keyPressEvent(QKeyEvent* event) {
     if (event->matches(QKeySequence::Paste)) return Grid.PasteBlock();
     if (leaves) return event->setAccepted(Grid.KeyDown(key, shift));
     if (Grid.OnKeyDown && Grid.OnKeyDown(key, shift)) return;
-    if (TakesCharacter(*event)) return;
-    typed.clear();
     listWasOpen = false;
+    if (TakesCharacter(*event)) return;
     QComboBox::keyPressEvent(event);
 }
 
@@ -297,19 +298,17 @@ std::optional<int> TInplaceCombo::ChoiceAfter(int choice, char character) {
 // such as "L" for a shared left lane.
 bool TInplaceCombo::TakesCharacter(const QKeyEvent& event) {
     const bool open = view()->isVisible();
-    if ((!ownerDrawn && !open) || !TypesCharacter(event) || event.key() == Qt::Key_Space)
-        return false;
-    if (ownerDrawn) {
-        const int choice = open ? view()->currentIndex().row() : currentIndex();
-        const std::optional<int> changed = ChoiceAfter(choice, StoredText(event.text()).front());
-        if (!changed) return true;
-        const int index = std::min(*changed, count() - 1);
-        open ? view()->setCurrentIndex(model()->index(index, modelColumn()))
-             : setCurrentIndex(index);
-    } else {
-        view()->keyboardSearch(event.text());
-    }
-    if (open) chosenInList = view()->currentIndex().row();
+    if (!TypesCharacter(event) || event.key() == Qt::Key_Space) return false;
+    std::optional<int> changed;
+    if (ownerDrawn)
+        changed = ChoiceAfter(open ? view()->currentIndex().row() : currentIndex(),
+                              StoredText(event.text()).front());
+    else
+        changed = SearchList(*this, event.text());
+    if (!changed) return true;
+    const int index = std::min(*changed, count() - 1);
+    open ? view()->setCurrentIndex(model()->index(index, modelColumn())) : setCurrentIndex(index);
+    if (open) chosenInList = index;
     return true;
 }
 

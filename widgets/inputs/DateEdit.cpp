@@ -4,6 +4,7 @@
 #include "EntryNotice.h"
 #include "NumberInput.h"
 #include "StoredText.h"
+#include "TypingPlace.h"
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QRegularExpression>
@@ -12,6 +13,7 @@
 void MomentEdit::TakeTextsWhole() {
     lineEdit()->disconnect(this);
     lineEdit()->setValidator(nullptr);
+    KeepOneValueIn(*lineEdit());
     connect(this, &QDateTimeEdit::dateTimeChanged, this, [this] {
         if (lineEdit()->hasSelectedText()) selectAll(); // not as many letters as of the former day
     });

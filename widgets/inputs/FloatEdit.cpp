@@ -2,12 +2,14 @@
 #include "CommonExceptionsUnit.h"
 #include "EntryNotice.h"
 #include "NumberInput.h"
+#include "TypingPlace.h"
 #include <cmath>
 #include <QApplication>
 #include <QKeyEvent>
 #include <QTimer>
 
 TFloatEdit::TFloatEdit(QWidget* parent) : QLineEdit(parent), Fdec(ShownPoint()) {
+    KeepOneValueIn(*this);
     setAlignment(Qt::AlignRight);
     SetValue(0);
 }

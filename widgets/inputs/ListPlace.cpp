@@ -1,11 +1,14 @@
 #include "ListPlace.h"
 #include "KeyCodes.h"
 #include "PonGridUnit.h"
+#include "PonPropInputs.h"
+#include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
 #include <QElapsedTimer>
 #include <QMouseEvent>
+#include <QRegularExpression>
 #include <QWindow>
 
 namespace {
@@ -35,10 +38,28 @@ bool GoesBesideList(QWidget& list, QMouseEvent& press) {
 }
 
 // Closed or open, it is searched by typing.
-bool IsList(const QWidget& widget) {
-    const auto* list = qobject_cast<const QComboBox*>(&widget);
-    if (!list) list = qobject_cast<const QComboBox*>(widget.window()->parentWidget());
-    return list && !list->isEditable();
+QComboBox* ListOf(QWidget& widget) {
+    auto* list = qobject_cast<QComboBox*>(&widget);
+    if (!list) list = qobject_cast<QComboBox*>(widget.window()->parentWidget());
+    return list && !list->isEditable() ? list : nullptr;
+}
+
+// What has been typed into the list in use.
+struct {
+    QString text;
+    QElapsedTimer since;
+    bool GoesOn() const {
+        return since.isValid() && !since.hasExpired(QApplication::keyboardInputInterval());
+    }
+} typed;
+
+void Choose(QComboBox& list, int entry) {
+    if (list.view()->isVisible())
+        return list.view()->setCurrentIndex(list.model()->index(entry, list.modelColumn()));
+    if (entry == list.currentIndex()) return;
+    list.setCurrentIndex(entry);
+    Q_EMIT list.activated(entry);
+    Q_EMIT list.textActivated(list.currentText());
 }
 
 bool TurnsByWheel(const QWidget& widget) {
@@ -56,8 +77,10 @@ public:
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:
             return GoesBesideList(widget, static_cast<QMouseEvent&>(*event));
-        case QEvent::KeyPress:
-            return IsList(widget) && BelongsToName(widget, static_cast<QKeyEvent&>(*event));
+        case QEvent::KeyPress: {
+            QComboBox* list = ListOf(widget);
+            return list && IsSearched(*list, widget, static_cast<QKeyEvent&>(*event));
+        }
         case QEvent::Polish:
             if (TurnsByWheel(widget) && widget.focusPolicy() == Qt::WheelFocus)
                 widget.setFocusPolicy(Qt::StrongFocus);
@@ -71,26 +94,51 @@ public:
     }
 
 private:
-    // By itself a blank opens a list, or chooses there.
-    bool BelongsToName(QWidget& list, const QKeyEvent& key) {
-        const bool isBlank = key.key() == Qt::Key_Space,
-                   goesOn = sinceLetter.isValid() &&
-                            !sinceLetter.hasExpired(QApplication::keyboardInputInterval());
-        TypesCharacter(key) && (goesOn || !isBlank) ? sinceLetter.start()
-                                                    : sinceLetter.invalidate();
-        if (!isBlank || !sinceLetter.isValid()) return false;
-        QKeyEvent letter(QEvent::KeyPress, Qt::Key_unknown, {}, " ");
-        QApplication::sendEvent(&list, &letter);
+    static bool IsSearched(QComboBox& list, QWidget& widget, const QKeyEvent& key) {
+        if (!TypesCharacter(key)) {
+            if (KeyCodeOf(key) != Key::None) EndSearch(); // a lone Shift goes on
+            return false;
+        }
+        if (key.key() == Qt::Key_Space) { // by itself it opens a list, or chooses there
+            if (!typed.GoesOn()) return false;
+            QKeyEvent letter(QEvent::KeyPress, Qt::Key_unknown, {}, " ");
+            return QApplication::sendEvent(&widget, &letter);
+        }
+        if (dynamic_cast<const TInplaceCombo*>(&list)) return false; // searches by itself
+        Choose(list, SearchList(list, key.text()));
         return true;
     }
-
-    QElapsedTimer sinceLetter;
 };
 
 } // namespace
 
 void KeepListsInPlace(QApplication& application) {
     application.installEventFilter(new ListPlace(&application));
+}
+
+void EndSearch() {
+    typed.since.invalidate();
+}
+
+int SearchList(QComboBox& list, const QString& character) {
+    const bool isOpen = list.view()->isVisible();
+    const int present = isOpen ? list.view()->currentIndex().row() : list.currentIndex();
+    if (!typed.GoesOn()) typed.text.clear();
+    typed.since.start();
+    if (list.findText(character, Qt::MatchContains) < 0) return present;
+    typed.text += character;
+    const bool isNumber = typed.text.front().isDigit(); // "2" is "2 - EBT", but not "2+6"
+    const QString whole = '^' + QRegularExpression::escape(typed.text) + (isNumber ? "( |$)" : "$");
+    if (const int entry = list.findText(whole, Qt::MatchRegularExpression); entry >= 0)
+        return entry;
+
+    // a letter by itself, also typed again, means the next entry
+    const bool again = typed.text.count(character) == typed.text.size();
+    const int start = again ? (present + 1) % list.count() : std::max(present, 0);
+    const QModelIndexList found =
+        list.model()->match(list.model()->index(start, list.modelColumn()), Qt::DisplayRole,
+                            again ? character : typed.text, 1, Qt::MatchStartsWith | Qt::MatchWrap);
+    return found.isEmpty() ? present : found.front().row();
 }
 
 void PressAt(QWidget& window, const QPointF& onScreen, Qt::MouseButton button,

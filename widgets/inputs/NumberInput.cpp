@@ -3,6 +3,7 @@
 #include "StoredText.h"
 #include "SuiteApplication.h"
 #include "TypedNumbers.h"
+#include "TypingPlace.h"
 #include <QFocusEvent>
 #include <QLineEdit>
 #include <QLocale>
@@ -28,6 +29,7 @@ std::optional<std::string> TypedNumber(const QString& typed, int decimals) {
 }
 
 void KeepReadable(QLineEdit& edit, std::function<std::optional<QString>(const QString&)> read) {
+    KeepOneValueIn(edit);
     QObject::connect(&edit, &QLineEdit::editingFinished, &edit, [&edit, read = std::move(read)] {
         if (!edit.isModified()) return;
         if (const auto plain = read(edit.text().trimmed())) {

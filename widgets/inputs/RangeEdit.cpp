@@ -4,9 +4,11 @@
 #include "NumberInput.h"
 #include "NumberTexts.h"
 #include "StoredText.h"
+#include "TypingPlace.h"
 #include <QKeyEvent>
 
 TRangeEdit::TRangeEdit(QWidget* parent) : QLineEdit(parent) {
+    KeepOneValueIn(*this);
     connect(this, &QLineEdit::textChanged, this, [this] { ShowColour(); });
 }
 

@@ -1,19 +1,18 @@
 #include "TypingPlace.h"
 #include "NumberInput.h"
-#include "PonGridUnit.h"
 #include "TextBoxes.h"
 #include <optional>
-#include <QAbstractItemView>
-#include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QMouseEvent>
 #include <QPointer>
-#include <QRegularExpression>
 #include <QStyleHints>
+#include <QValidator>
 
 namespace {
+
+constexpr const char* kOneValue = "holdsOneValue";
 
 struct Selection {
     int start, length;
@@ -24,16 +23,8 @@ Selection SelectionOf(const QLineEdit& box) {
     return {box.selectionStart(), box.selectionLength()};
 }
 
-// A number, a date, a list's entry or a cell, which are mostly typed anew. In a name one corrects a
-// word.
-bool HoldsOneValue(const QLineEdit& box) {
-    static const QRegularExpression word("\\pL{3}");
-    const QWidget* around = box.parentWidget();
-    const QWidget* table = around ? around->parentWidget() : nullptr;
-    return !box.text().contains(word) || qobject_cast<const QAbstractSpinBox*>(around) ||
-           qobject_cast<const QComboBox*>(around) ||
-           qobject_cast<const QAbstractItemView*>(table) ||
-           dynamic_cast<const TCustomGrid2*>(table);
+bool IsOneValue(const QLineEdit& box) { // a validator is the system's own way to say it
+    return box.validator() || box.property(kOneValue).toBool();
 }
 
 class TypingPlace : public QObject {
@@ -75,13 +66,14 @@ private:
         if (press.button() != Qt::LeftButton) return;
         if (comesBack)
             afterClick = SelectionOf(box);
-        else if (HoldsOneValue(box) && (twice || !isTyped))
-            afterClick = Selection{0, static_cast<int>(box.text().size())};
+        else if (IsOneValue(box) && (twice || !isTyped))
+            afterClick = Selection{0, box.maxLength()}; // of what the click may fill in
     }
 
     void Release(QLineEdit& box, const QMouseEvent& release) {
-        const bool dragged = (release.globalPosition() - pressedAt).manhattanLength() >
-                             QGuiApplication::styleHints()->mouseDoubleClickDistance();
+        const bool dragged =
+            box.hasSelectedText() && (release.globalPosition() - pressedAt).manhattanLength() >
+                                         QGuiApplication::styleHints()->mouseDoubleClickDistance();
         const auto selection = std::exchange(afterClick, std::nullopt);
         if (selection && !dragged) box.setSelection(selection->start, selection->length);
     }
@@ -96,4 +88,15 @@ private:
 
 void KeepTypingInPlace(QApplication& application) {
     application.installEventFilter(new TypingPlace(&application));
+}
+
+void KeepOneValueIn(QLineEdit& box) {
+    box.setProperty(kOneValue, true);
+}
+
+void LetTypeChoice(QComboBox& list) {
+    list.setEditable(true);
+    list.setInsertPolicy(QComboBox::NoInsert);
+    list.setCompleter(nullptr);
+    KeepOneValueIn(*list.lineEdit());
 }

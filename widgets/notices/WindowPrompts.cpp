@@ -5,6 +5,7 @@
 #include "Processes.h"
 #include "ProgramInfo.h"
 #include "StoredText.h"
+#include "TypingPlace.h"
 #include <QAbstractFileIconProvider>
 #include <QApplication>
 #include <QComboBox>
@@ -216,10 +217,13 @@ int WindowPrompts::Message(const MessagePrompt& prompt) {
 
 bool WindowPrompts::Input(const std::string& caption, const std::string& question,
                           std::string& value) {
-    bool accepted = false;
-    const QString text = QInputDialog::getText(Owner(), ShownText(caption), ShownText(question),
-                                               QLineEdit::Normal, ShownText(value), &accepted);
-    if (accepted) value = StoredText(text);
+    QInputDialog dialog(Owner());
+    dialog.setWindowTitle(ShownText(caption));
+    dialog.setLabelText(ShownText(question));
+    dialog.setTextValue(ShownText(value));
+    KeepOneValueIn(*dialog.findChild<QLineEdit*>());
+    const bool accepted = dialog.exec() == QDialog::Accepted;
+    if (accepted) value = StoredText(dialog.textValue());
     return accepted;
 }
 

@@ -2,6 +2,7 @@
 #include "CommonExceptionsUnit.h"
 #include "FloatEdit.h"
 #include "NumberInput.h"
+#include "TypingPlace.h"
 #include <QApplication>
 #include <QClipboard>
 #include <QHeaderView>
@@ -139,6 +140,7 @@ public:
             return new TFloatEdit(column.kind == Kind::Real ? column.decimals : 0, column.min,
                                   column.max, parent);
         auto* edit = new QLineEdit(parent);
+        KeepOneValueIn(*edit);
         edit->setMaxLength(column.length);
         return edit;
     }

@@ -2,6 +2,7 @@
 #include "PhaseOrderTips.h"
 #include "PonOptDM.h"
 #include "StoredText.h"
+#include "TypingPlace.h"
 #include <QComboBox>
 #include <QGridLayout>
 #include <QLineEdit>
@@ -12,8 +13,7 @@
 ScopeBox::ScopeBox()
     : QGroupBox("&Scope"), grid(new QGridLayout(this)), ZoneRad(new QRadioButton("&Zone")),
       NetRad(new QRadioButton("Entire &Network")), ZoneList(new QComboBox) {
-    ZoneList->setEditable(true);
-    ZoneList->setInsertPolicy(QComboBox::NoInsert);
+    LetTypeChoice(*ZoneList);
     ZoneList->setToolTip("A zone, or several separated by commas");
     grid->addWidget(ZoneRad, 1, 0);
     grid->addWidget(ZoneList, 1, 1);

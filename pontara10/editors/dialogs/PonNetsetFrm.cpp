@@ -7,6 +7,7 @@
 #include "RangeEdit.h"
 #include "SettingsEdit.h"
 #include "StoredText.h"
+#include "TypingPlace.h"
 #include "WaitCursor.h"
 #include <QCheckBox>
 #include <QComboBox>
@@ -193,7 +194,7 @@ QWidget* TNetSettings::BuildScope() {
     row->addWidget(NetRad, 1);
     for (const std::string& zone : FNetwork.ListZones()) ZoneList->addItem(ShownText(zone));
     ZoneList->model()->sort(0);
-    ZoneList->setEditable(true);
+    LetTypeChoice(*ZoneList);
     ZoneList->setCurrentText(ShownText(FNetwork.mNetworkCurZone.str()));
     (ZoneList->currentText().isEmpty() ? NetRad : ZoneRad)->setChecked(true);
     connect(ZoneList, &QComboBox::currentTextChanged, this, [this] { ZoneRad->setChecked(true); });

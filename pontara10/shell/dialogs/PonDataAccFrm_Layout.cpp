@@ -6,6 +6,7 @@
 #include "NumberInput.h"
 #include "PonDataAccFrm.h"
 #include "StoredText.h"
+#include "TypingPlace.h"
 #include <QCheckBox>
 #include <QComboBox>
 #include <QFormLayout>
@@ -28,9 +29,7 @@ QComboBox* Choice(const QStringList& items, const QString& tip) {
 // A text of the user's, with what the file holds to choose from.
 QComboBox* Offer(const QString& tip, int longest, const QStringList& items = {}) {
     QComboBox* box = Choice(items, tip);
-    box->setEditable(true);
-    box->setInsertPolicy(QComboBox::NoInsert);
-    box->setCompleter(nullptr);
+    LetTypeChoice(*box);
     box->lineEdit()->setMaxLength(longest);
     box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     box->setMinimumContentsLength(10);

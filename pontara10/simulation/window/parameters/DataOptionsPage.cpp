@@ -5,6 +5,7 @@
 #include "PonNetworkUnit.h"
 #include "Prompts.h"
 #include "StoredText.h"
+#include "TypingPlace.h"
 #include <QCheckBox>
 #include <QComboBox>
 #include <QFormLayout>
@@ -43,10 +44,7 @@ DataOptionsPage::DataOptionsPage(const TCNetwork& network, const SimDataSettings
       TimingFile(new QLabel), VolStyle(new QComboBox), VolDate(new QComboBox),
       TimePlanCombo(new QComboBox), net(network), given(settings) {
     for (const VolumeStyle& style : kVolumeStyles) VolStyle->addItem(style.caption);
-    for (QComboBox* typed : {VolDate, TimePlanCombo}) {
-        typed->setEditable(true);
-        typed->setInsertPolicy(QComboBox::NoInsert);
-    }
+    for (QComboBox* typed : {VolDate, TimePlanCombo}) LetTypeChoice(*typed);
     KeepDateIn(*VolDate->lineEdit());
     VolDataChk->setChecked(given.bVolData);
     TimeDataChk->setChecked(given.bTimeData);
