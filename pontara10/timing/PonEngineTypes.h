@@ -91,7 +91,7 @@ enum ePhItem {
 struct DelayInfo {
     double gr10 = 0; // effective green
     int32_t cyc10 = 0;
-    double cap = 0;
+    double cap = 0;    // with the greens that the traffic calls for; not TBlockingInfo::cap
     double x = 0;      // volume to capacity; -1 without capacity
     double delay1 = 0; // from here on seconds a vehicle: uniform,
     double delay2 = 0; // incremental,
@@ -123,7 +123,7 @@ struct UpBlockRecord {
 };
 
 struct TBlockingInfo {
-    int32_t cap = 0;
+    int32_t cap = 0;        // as if all phases had maximum recall; v/c goes by DelayInfo::cap
     int32_t reducedCap = 0; // the largest of the three
     int32_t reducedCapStarve = 0;
     int32_t reducedCapSpill = 0;
