@@ -165,7 +165,7 @@ void CountFile::Titles::Take(const std::string& line) {
     areOwn = areOwn &&
              (line == "Turning Movement Count" || std::ranges::any_of(tags, &TitleTag::begins));
     nameHours = nameHours || NamesHours(capitals);
-    if (tags.empty()) last = line;
+    if (tags.empty() && !line.empty()) last = line;
     for (const auto& [type, value, begins] : tags) {
         const auto span = type == ttTime ? ReadTimeSpan(value) : std::nullopt;
         const int found = type == ttDate ? AnsiTextToDateInt(value) : -1; // it may hold a "/"
@@ -222,6 +222,7 @@ int CountFile::ShortestStep() {
     const int count = nFlds, number = strm->line;
     const std::size_t position = strm->position;
     const char separator = strm->separator;
+    const bool hasCells = bCSV;
     tableDuration = kQuarterHour;
     const auto restart = [this] {
         dayAbove = -1;
@@ -247,6 +248,7 @@ int CountFile::ShortestStep() {
     strm->line = number;
     strm->position = position;
     strm->separator = separator;
+    bCSV = hasCells;
     posStat = psData;
     restart();
     return shortest;

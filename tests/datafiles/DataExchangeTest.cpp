@@ -218,9 +218,9 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
         {"Date: 3/15/2016\nCars\nTIME,INTID,NBT\n700,5,44\n715,5,56\n\nHeavy Vehicles\n"
          "TIME,INTID,NBT\n700,5,8\n715,5,9\n",
          "lines 9-10: the same time is counted already in the table of line 3, below \"Cars\""},
-        {"Date: 3/15/2016\nCars\nTIME,INTID,NBT\n700,5,41\n715,5,51\n\nAll Vehicles\n"
+        {"Date: 3/15/2016\nCars\nTIME,INTID,NBT\n700,5,41\n715,5,51\n\nAll Vehicles,,,\n,,,\n"
          "TIME,INTID,NBT,TOTAL\n700,5,45?,70\n715,5,50,81\n",
-         "lines 4-5: the same time is counted already in the table of line 8, below \"All "},
+         "lines 4-5: the same time is counted already in the table of line 9, below \"All "},
         {names + "3/15/2016,0600,5,,\n" + hour + "3/15/2016,0800,5,,\n3/15/2016,0815,5,,\n",
          "lines 2, 7-8: nothing is counted there"},
         {names + hour + "3/15/2016,0800,5,,\n3/15/2016,0900,5,,\n3/15/2016,1600,5,50,\n",
@@ -452,7 +452,9 @@ TEST_F(Exchange, ATitleOfSeveralCellsSaysWhenCountsWereMade) {
 
 TEST_F(Exchange, ATableWithSeparatorsHasCellsWhateverItsFileIsCalled) {
     for (const char* counts : {"DATE\tTIME\tINTID\tNBT\n3/15/2016\t0700\t5\t53\n",
-                               "DATE,TIME,INTID,NBT\n3/15/2016,0700,5,53\n"}) {
+                               "DATE,TIME,INTID,NBT\n3/15/2016,0700,5,53\n",
+                               "DATE,TIME,INTID,NBT\n3/15/2016,0700,5,53\n\n"
+                               "DATE       TIME INTID  NBT\n"}) {
         PutFile(folder / "counts.txt", counts);
         Group("NB").SetData(1, itVolume);
         all.ReadVolumes(folder / "counts.txt", vsCSV, *this);

@@ -155,6 +155,12 @@ TEST_F(SheetTest, LettersBehindADigitSayWhatIsShared) {
     Type("L");
     Type("L");
     EXPECT_EQ(list.currentIndex(), chosen);
+    Type("3"); // then another one in the list
+    Press(Qt::Key_Space);
+    QTest::keyClick(list.view(), Qt::Key_Down);
+    const int marked = list.view()->currentIndex().row();
+    QTest::keyClicks(list.view(), "LL");
+    EXPECT_EQ(list.view()->currentIndex().row(), marked);
 }
 
 TEST_F(SheetTest, LanesGoThroughTheClipboardAsTheyAreTyped) {

@@ -275,6 +275,7 @@ void TInplaceCombo::keyPressEvent(QKeyEvent* event) {
     if (Grid.OnKeyDown && Grid.OnKeyDown(key, shift)) return;
     listWasOpen = false;
     if (TakesCharacter(*event)) return;
+    if (key != Key::None) typed.clear(); // a lone Shift goes on
     QComboBox::keyPressEvent(event);
 }
 
