@@ -131,15 +131,15 @@ namespace {
 
 // The hold on a file from before its records are read until they are written again with new ones:
 // whoever did the same meanwhile would lose his. Making the file is part of it.
-class Turn {
+class HeldFile {
 public:
-    explicit Turn(std::filesystem::path target) : file(std::move(target)) {
+    explicit HeldFile(std::filesystem::path target) : file(std::move(target)) {
         std::error_code ignored;
         const bool existed = std::filesystem::exists(file, ignored);
         lock.WaitFor(file, std::chrono::seconds(5));
         isNew = !existed && lock.IsHeld() && std::filesystem::is_empty(file, ignored);
     }
-    ~Turn() {
+    ~HeldFile() {
         std::error_code ignored;
         if (isNew && std::filesystem::is_empty(file, ignored))
             std::filesystem::remove(file, ignored);
@@ -163,13 +163,13 @@ bool TSmartTextFile::WriteData(const std::filesystem::path& file, int node, sGro
     const std::string temporary =
         FromDisplay(std::filesystem::path(file).replace_extension(".~dt").string());
     const std::unique_ptr<TTextFile> old = VOldFile();
-    const Turn turn(file);
-    if (turn.IsOthers()) {
+    const HeldFile held(file);
+    if (held.IsOthers()) {
         LogData("File " + name + " is in use, try again");
         return false;
     }
     std::error_code problem;
-    const bool exists = !turn.IsNewFile() && std::filesystem::exists(file, problem);
+    const bool exists = !held.IsNewFile() && std::filesystem::exists(file, problem);
     if ((exists || problem) && !old->OpenRead(file)) {
         LogData(old->Trouble());
         return false;
