@@ -34,18 +34,19 @@ bool NamesHours(std::string_view title) {
     return title.empty() || title == "1";
 }
 
-// "All Vehicles (Cars + Trucks)", but neither "Small Vehicles" nor a firm, "All Traffic Data", nor
-// a sum, "Total Vehicles,1204"
+// "Main St - All Vehicles (Cars + Trucks)", but neither a share, "Trucks in % of All Vehicles", nor
+// a firm, "All Traffic Data", nor a sum, "Total Vehicles,1204"
 bool NamesAllVehicles(std::string_view title) {
-    for (const char* word : {"EXCEPT", "EXCL", "WITHOUT"})
+    for (const char* word : {"EXCEPT", "EXCL", "WITHOUT", "%", "PERCENT"})
         if (title.find(word) != std::string_view::npos) return false;
     title = title.substr(0, title.find('('));
     title = title.substr(0, title.find_last_not_of(" ,;:\t-") + 1);
     for (const std::string_view name : {"ALL VEHICLES", "TOTAL VEHICLES", "ALL TRAFFIC",
                                         "TOTAL TRAFFIC", "ALL CLASSES", "ALL VEHICLE CLASSES"}) {
         if (!title.ends_with(name)) continue;
-        const std::string_view before = title.substr(0, title.size() - name.size());
-        if (before.empty() || before.back() < 'A') return true;
+        title.remove_suffix(name.size());
+        title = title.substr(0, title.find_last_not_of(' ') + 1);
+        return title.empty() || std::string_view("-:,;|").find(title.back()) != title.npos;
     }
     return false;
 }
@@ -149,13 +150,14 @@ bool CountFile::VGoesOn() {
 // ---- titles ----
 
 void CountFile::TakeTitle() {
-    if (!nextTitles) {
+    if (!nextTitles) { // A form names its day once. Its next table may be of another intersection.
         nextTitles = ofName;
-        nextTitles->node = titles.node; // a form names its place and day once
         nextTitles->day = titles.day;
     }
-    titles.Take(GetCurLine());
-    nextTitles->Take(GetCurLine());
+    for (Titles* each : {&titles, &*nextTitles}) {
+        each->Take(GetCurLine());
+        if (each->day < 0) each->day = ofName.day;
+    }
     if (titles.duration > 0) tableDuration = titles.duration;
 }
 
@@ -172,10 +174,13 @@ void CountFile::Titles::Take(const std::string& line) {
         if (type == ttInt) node = StrToIntLoose(value);
         if (type == ttComment) comment = value;
         if (span) time = span->begin;
-        if (found >= 0) day = found;
+        const bool isOtherDay = type == ttDate && begins && !value.empty(); // "Date: Wednesday"
+        if (found >= 0 || isOtherDay) day = found;
         if (type != ttDuration) continue;
         const int minutes = StrToIntLoose(value);
-        const bool mayBeAll = minutes > kHour || capitals.find("DURATION") != std::string::npos;
+        // "Study Duration: 60 Minutes", but "Duration: 60" is a count's own
+        const std::size_t word = capitals.find("DURATION");
+        const bool mayBeAll = minutes > kHour || (word > 0 && word != std::string::npos);
         (mayBeAll ? lasted : duration) = minutes;
     }
 }

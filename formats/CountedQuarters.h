@@ -14,23 +14,34 @@ public:
     bool Overlap(int time, int duration) const {
         CountedQuarters own;
         own.Add(time, duration);
-        return (quarters & own.quarters).any();
+        return Overlap(own);
     }
-    // Whether somebody was there. Forms have their rows before anybody counts: an empty quarter
-    // hour between counted ones is one without a vehicle, but in an empty hour nobody has counted.
+    bool Overlap(const CountedQuarters& other) const { return (quarters & other.quarters).any(); }
+    // Whether somebody was there. Forms have their rows before anybody counts: those before the
+    // day's first count, behind its last and of a whole empty hour say nothing, but in an hour with
+    // a count an empty quarter is one without a vehicle.
     bool Surround(int time) const {
-        constexpr int kHour = 4;
-        for (int before = 0; before <= kHour && time >= before * kQuarterHour; ++before)
-            for (int after = 0; before + after <= kHour; ++after)
-                if (quarters.test(At(time - before * kQuarterHour)) &&
-                    quarters.test(At(time + after * kQuarterHour)))
-                    return true;
-        return false;
+        const std::size_t quarter = At(time), hour = quarter - quarter % 4;
+        const Quarters ofHour = (quarters >> hour) & Quarters(0b1111);
+        return ofHour.any() && (quarters >> quarter).any() &&
+               (quarters << (quarters.size() - 1 - quarter)).any();
+    }
+    // A morning or an evening: what somebody has counted at a time, before and behind it without an
+    // hour's pause.
+    CountedQuarters PeriodAround(int time) const {
+        CountedQuarters period;
+        for (const int step : {-kQuarterHour, kQuarterHour})
+            for (int each = time; each >= 0 && each < 2 * kMinutesPerDay && Surround(each);
+                 each += step)
+                period.Add(each, kQuarterHour);
+        return period;
     }
 
 private:
+    using Quarters = std::bitset<2 * kMinutesPerDay / kQuarterHour>;
+
     std::size_t At(int time) const {
         return static_cast<std::size_t>(time / kQuarterHour) % quarters.size();
     }
-    std::bitset<2 * kMinutesPerDay / kQuarterHour> quarters;
+    Quarters quarters;
 };

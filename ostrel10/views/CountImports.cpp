@@ -85,15 +85,15 @@ std::optional<Time> TimeOfDay(std::string_view text) {
 }
 
 // What was counted at each time of day, on average of the days that it was counted on.
-// Questionable counts replace none of the study's, and neither does a leg whose cells are empty:
-// somebody else may have counted it, or it at another time.
+// Questionable counts replace none of the study's, and neither does a leg whose cells are empty in
+// a whole morning or evening: somebody else may have counted it.
 class AverageDay {
 public:
     void Add(Time begin, Movement movement, int64_t vehicles, CountQuality quality,
              bool legIsEmpty = false) {
         if (quality >= cqBad) return;
-        CountedQuarters& leg = counted[movement.direction];
-        if (!legIsEmpty) leg.Add(static_cast<int>(begin / 60), ::kQuarterHour);
+        for (CountedQuarters* each : {&counted, &countedOf[movement.direction]})
+            if (!legIsEmpty) each->Add(static_cast<int>(begin / 60), ::kQuarterHour);
         Counts& counts = byTime[{begin, movement.direction, movement.turn}][quality];
         counts.vehicles += vehicles;
         ++counts.days;
@@ -107,7 +107,8 @@ private:
         int64_t vehicles = 0;
         int days = 0;
     };
-    std::map<int32_t, CountedQuarters> counted; // by direction
+    CountedQuarters counted;
+    std::map<int32_t, CountedQuarters> countedOf; // by direction
     std::map<std::tuple<Time, int32_t, int32_t>, std::array<Counts, cqBad>> byTime;
     int mostDays = 0;
 };
@@ -118,7 +119,9 @@ void AverageDay::StoreIn(Intersection& intersection, Import& step) const {
     for (const auto& [when, counts] : byTime) {
         const auto [begin, direction, turn] = when;
         Approach* approach = intersection.FindApproach(direction);
-        if (!approach || !counted.at(direction).Surround(static_cast<int>(begin / 60))) continue;
+        if (!approach ||
+            !countedOf.at(direction).Overlap(counted.PeriodAround(static_cast<int>(begin / 60))))
+            continue;
         const bool questionable = counts[cqGood].days == 0;
         const auto& [vehicles, days] = counts[questionable];
         const double exact = cutOff[direction] + std::min(static_cast<double>(vehicles) / days,

@@ -162,7 +162,7 @@ bool TVolumeFile::TakeRecord(const CountFile& file, LeftOutLines& lines) {
     const bool isAskedFor = time < 0 || TimePassesFilter(time);
     if (isAskedFor)
         counted[file.node].Add(file, lines, day, time);
-    else if (IsWithin(time, filter.time1 - 60, filter.time2 + 60)) // the next hour tells enough
+    else
         counted[file.node].AddBeside(file, day, time);
     return isAskedFor;
 }

@@ -191,6 +191,12 @@ TEST_F(Exchange, AnEmptyQuarterHourAmongCountsHasNoVehicle) {
         ReadCounts(day, {vmAllTimes});
         EXPECT_EQ(Group("NB").mLaneGroupVolume, one.volume) << one.from;
     }
+    // A gate between two shifts
+    net.dataTimeFrom = 420;
+    net.dataTimeTo = 480;
+    ReadCounts(kHeader + Day("3/15/2016", {"40,", "60,", ",", ",", ",", ",", ",", ",", "9,"}),
+               {vmMaximumPeak});
+    EXPECT_EQ(Group("NB").mLaneGroupVolume, 100);
 }
 
 // Each holds 200 northbound vehicles an hour, however a firm has put it.
@@ -221,6 +227,12 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
         {"Date: 3/15/2016\nCars\nTIME,INTID,NBT\n700,5,41\n715,5,51\n\nAll Vehicles,,,\n,,,\n"
          "TIME,INTID,NBT,TOTAL\n700,5,45?,70\n715,5,50,81\n",
          "lines 4-5: the same time is counted already in the table of line 9, below \"All "},
+        {names + hour + "\nTrucks in % of Total Vehicles\n" + names + "3/15/2016,0700,5,9,\n",
+         "line 9: the same time"},
+        {"Date: 3/15/2016\nTIME,INTID,NBT\n700,5,50\n\nDate: Wednesday\nTIME,INTID,NBT\n700,5,9\n",
+         "line 7: counts that have a date"},
+        {"IntID: 5\nTIME,NBT\n700,50\n\nOak Street\nTIME,NBT\n800,9\n",
+         "line 7: IntID not specified"},
         {names + "3/15/2016,0600,5,,\n" + hour + "3/15/2016,0800,5,,\n3/15/2016,0815,5,,\n",
          "lines 2, 7-8: nothing is counted there"},
         {names + hour + "3/15/2016,0800,5,,\n3/15/2016,0900,5,,\n3/15/2016,1600,5,50,\n",
@@ -230,6 +242,7 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
          ""},
         {"Study Duration: 60 Minutes\n" + names + hour, ""},
         {"Study Duration: 120 Minutes\n" + names + hour, ""},
+        {"Duration: 60 Minutes\n" + names + "3/15/2016,700,5,190,\n3/15/2016,715,5,210,\n", ""},
         {"Smith Inc.\n60 Minute Counts\n" + names + "3/15/2016,700,5,190,\n3/15/2016,715,5,210,\n",
          ""}, // an hour from every quarter on
         {"TIME,INTID,NBT\n2016-03-15T07:00:00-05:00,5,90\n2016-03-16T07:00:00-05:00,5,10\n", ""},

@@ -461,6 +461,11 @@ TEST_F(Views, EmptyCellsEraseNoCountsOfOthers) {
     ImportVolumeFile(doc, File(names + "1/2/26,0700,12,,41,\n1/2/26,0715,12,,,\n"
                                        "1/2/26,0730,12,3,38,\n"));
     EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 41 + 3 + 38);
+    // Without the leg's last vehicles
+    ImportVolumeFile(doc, File(names + "1/2/26,0700,12,,41,70\n1/2/26,0715,12,,,80\n"
+                                       "1/2/26,0730,12,,,60\n1/2/26,1600,12,,,91\n"));
+    EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 41);
+    EXPECT_EQ(north.GetVolumeInHour(16 * kHour), 65);
 }
 
 TEST_F(Views, AnHoursCountsAndThoseOfAnApproachThatNobodyIncludedTakePart) {
