@@ -112,12 +112,13 @@ void TCircle::RecountLaneDirections() {
         for (int k = 0; k < link->mLinkLanesNumberAtExit; ++k) {
             TLane& lane = *link->mLanes[k];
             const SIM_DirectionEnumSet entered = std::exchange(lane.mLaneDirectionsSet, {});
-            for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
-                if (lane.mMinDestLaneId[movement] != -1 ||
-                    (entered.Has(static_cast<DirectionEnum>(movement)) && awaitsLanes(movement))) {
-                    lane.mLaneDirectionsSet += static_cast<DirectionEnum>(movement);
-                    ++link->mDirectionsLanesNumber[movement];
-                }
+            for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement) {
+                const auto direction = static_cast<DirectionEnum>(movement);
+                const bool leadsThere = lane.mMinDestLaneId[movement] != -1;
+                if (leadsThere || (entered.Has(direction) && awaitsLanes(movement)))
+                    lane.mLaneDirectionsSet += direction;
+                link->mDirectionsLanesNumber[movement] += leadsThere; // nobody can drive the others
+            }
         }
     }
 }

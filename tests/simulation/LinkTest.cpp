@@ -185,6 +185,28 @@ TEST_F(LinkTraffic, VolumeWithoutALaneStopsTheRun) {
     EXPECT_FALSE(scheduler.WorkToDo());
 }
 
+// Its lanes are entered at the next intersection.
+TEST_F(LinkTraffic, VolumeTowardsAStreetWithoutLanesStopsTheRunAtARoundabout) {
+    Build([](NetworkBuilder& builder, TCNetwork&) {
+        builder.Roundabout(1, 5000, 5000, 1, 45, 63);
+        builder.Stop(2, 5900, 5000);
+        for (const auto [id, x, y] : {std::tuple{11, 5000, 4100},
+                                      {12, 5000, 5900},
+                                      {13, 4100, 5000},
+                                      {14, 6800, 5000},
+                                      {15, 5900, 5900}})
+            builder.External(id, x, y);
+        builder.Street("Main Street", 30, {11, 1, 12});
+        builder.Street("Oak Street", 30, {13, 1, 2, 14});
+        builder.Street("Elm Lane", 30, {2, 15});
+        builder.Connect();
+        builder.Leg(1, "EB", {0, 60, true}, {1, 420}, {0, 100, true});
+    });
+    log.clear();
+    Record();
+    EXPECT_THAT(log, testing::Contains(testing::HasSubstr("no lanes. Node #1 EBT")));
+}
+
 TEST_F(LinkTraffic, VehiclesStandInTheOrderOfTheirDistances) {
     BuildArterial(700);
     TLink& link = Link(20, "EB");
