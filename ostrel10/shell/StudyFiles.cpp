@@ -10,6 +10,7 @@
 #include "TextFields.h"
 #include "WaitCursor.h"
 #include <fcntl.h>
+#include <QCryptographicHash>
 #include <QFileInfo>
 #include <QUuid>
 #include <sys/stat.h>
@@ -49,10 +50,6 @@ void DeleteFileIfExists(const fs::path& file) {
     fs::remove(file, ignored);
 }
 
-fs::path AutosaveOf(const fs::path& study) {
-    return study.string() + ".sav";
-}
-
 // Begins an autosave, and says whose it is: only he knows whether he wants that work. Where studies
 // are shared, every file may seem to belong to the same user, or to none that is known here.
 constexpr const char* kKeptBy = "<!-- Kept by ";
@@ -83,9 +80,17 @@ fs::file_time_type Date(const fs::path& file) {
     return fs::last_write_time(file, missing);
 }
 
-// Each file in it is named after the process that keeps it.
+// Each "*.sav" in it is named after the process that keeps it.
 fs::path RecoveryFolder() {
     return SuiteDataFolder() / "Ostrel Recovery";
+}
+
+// Beside the study; or in the user's data folder, when somebody else's waits there.
+fs::path AutosaveOf(const fs::path& study) {
+    const auto name = QCryptographicHash::hash(study.string(), QCryptographicHash::Sha1).toHex();
+    const fs::path beside = study.string() + ".sav",
+                   aside = RecoveryFolder() / (name.toStdString() + ".swn");
+    return FileExists(aside) || IsSomebodyElses(beside) ? aside : beside;
 }
 
 std::shared_ptr<Study> LoadOrTell(const fs::path& file) {
@@ -176,8 +181,7 @@ bool StudyFiles::OpenStudy(const fs::path& file) {
     const bool isOpenHere = file == files.Path(),
                isElsewhere = isOpenHere ? openElsewhere
                                         : QFileInfo(file).isWritable() && !taken.TryLock(file);
-    const bool isOthers = isElsewhere || IsSomebodyElses(autosave), // it is left alone
-        offers = FileExists(autosave) && !isOthers;
+    const bool offers = FileExists(autosave) && !isElsewhere; // else it is that window's
     std::shared_ptr<Study> study =
         offers && Ask(kAutosaveQuestion) ? LoadOrTell(autosave) : nullptr;
     const bool recovered = study != nullptr, isOutdated = Date(autosave) < Date(file);
@@ -191,7 +195,7 @@ bool StudyFiles::OpenStudy(const fs::path& file) {
     if (!recovered && offers) DeleteFileIfExists(autosave);
     if (!isOpenHere) hold = std::move(taken);
     openElsewhere = isElsewhere;
-    autosaveIsOthers = isOthers;
+    ownAutosave = autosave;
     document.Adopt(std::move(study));
     SetPathName(file, file);
     if (recovered && isOutdated) files.CountAsReplaced();
@@ -233,8 +237,8 @@ bool StudyFiles::SaveDocument(const fs::path& file) {
     if (!openElsewhere || file != files.Path()) {
         LetGo();
         hold.TryLock(file); // a new file since the save
-        autosaveIsOthers = IsSomebodyElses(AutosaveOf(file));
-        if (!autosaveIsOthers) DeleteFileIfExists(AutosaveOf(file));
+        ownAutosave = AutosaveOf(file);
+        DeleteFileIfExists(ownAutosave);
     }
     SetPathName(file, file);
     document.SetModifiedFlag(false);
@@ -289,14 +293,14 @@ std::string StudyFiles::DescribeFileAttributes(const fs::path& file) {
 // ---- autosave ----
 
 fs::path StudyFiles::AutosaveFile() const {
-    return files.Path().empty() || autosaveIsOthers
+    return files.Path().empty() || openElsewhere
                ? RecoveryFolder() / (std::to_string(ProcessId()) + ".sav")
-               : AutosaveOf(files.Path());
+               : ownAutosave;
 }
 
 void StudyFiles::LetGo() {
     hold.Release();
-    openElsewhere = autosaveIsOthers = false;
+    openElsewhere = false;
 }
 
 void StudyFiles::AutosaveStudy() {

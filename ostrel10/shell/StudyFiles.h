@@ -12,7 +12,7 @@ namespace ostrel {
 //
 // The autosave of STUDY.swn is STUDY.swn.sav, kept by the window that has opened the study first.
 // That of a study without a file, or of another window, lies in the user's data folder; so does
-// that of a study beside which somebody else's waits for him.
+// one whose place is taken by somebody else's, which waits for him.
 class StudyFiles : private IDocument {
 public:
     static constexpr int kRecentFiles = 4;
@@ -58,7 +58,8 @@ private:
     bool initialFolderShown = false;
     std::future<void> autosaving;
     FileLock hold; // on the study's file, while no other window has it
-    bool openElsewhere = false, autosaveIsOthers = false;
+    bool openElsewhere = false;
+    std::filesystem::path ownAutosave; // of the study's file
 };
 
 } // namespace ostrel

@@ -278,7 +278,16 @@ TEST_F(Shell, TheAutosaveOfABrokenRunWaitsForItsOwner) {
         EXPECT_TRUE(colleague.Open(study)); // without a question
         sameStudy.GetStudy()->reportHeader.value = "a colleague's";
         colleague.AutosaveStudy();
+    } // his run breaks off, too
+    {
+        COstrelDoc sameStudy;
+        StudyFiles colleague(sameStudy);
+        Answer({{mrYes}});
+        EXPECT_TRUE(colleague.Open(study));
+        EXPECT_EQ(sameStudy.GetStudy()->reportHeader.value, "a colleague's");
         EXPECT_TRUE(colleague.OnFileSave());
+        colleague.OnCloseDocument();
+        EXPECT_TRUE(colleague.Open(study)); // without a question
         colleague.OnCloseDocument();
     }
     EXPECT_TRUE(FileContent(autosave) == left);

@@ -86,6 +86,7 @@ TEST_F(DataAccess, WrittenPlansAreOffered) {
         access.Write();
     }
     EXPECT_EQ(access.Panel1->text(), "Write Timings, 1 Intersections' Timings Written.");
+    EXPECT_EQ(access.TimePlanCombo->currentText(), "AM") << "as it is in the file";
     EXPECT_EQ(Offered(access.TimePlanCombo), (QStringList{"AM", "PM"}));
     EXPECT_TRUE(net.mNetworkIsChanged) << "else the next write would be proposed as the former one";
 

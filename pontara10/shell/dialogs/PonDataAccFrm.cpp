@@ -321,6 +321,7 @@ void TDataAcc::Write() {
     const std::string outcome =
         (exchange.*(shownPage == WriteVolume ? &DataExchange::WriteVolumes
                                              : kFilePages[shownPage].write))(ChosenPath());
+    shownScenario = {}; // the plan's name is shown as it was written
     LoadPageSettings();
     ShowStatus(outcome);
 }
