@@ -107,7 +107,8 @@ void CountedTimes::LeaveOutUnfilled(Day& day) const {
     std::erase_if(day, [this](const Interval& each) {
         if (each.isStored || each.countedLegs.any()) return false;
         const auto ofDay = counted.find(each.day);
-        if (each.time >= 0 && ofDay != counted.end() && ofDay->second.Surround(each.time))
+        const bool isPartOfHour = each.time >= 0 && each.duration < 4 * kQuarterHour;
+        if (isPartOfHour && ofDay != counted.end() && ofDay->second.Surround(each.time))
             return false;
         LeaveOut(each, "nothing is counted there", LeftOutLines::OfEmptyRows);
         return true;

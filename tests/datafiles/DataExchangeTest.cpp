@@ -237,6 +237,9 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
          "lines 2, 7-8: nothing is counted there"},
         {names + hour + "3/15/2016,0800,5,,\n3/15/2016,0900,5,,\n3/15/2016,1600,5,50,\n",
          "lines 6-7: nothing is counted there"},
+        {"Smith Inc.\n60 Minute Counts\n" + names +
+             "3/15/2016,630,5,190,\n3/15/2016,730,5,,\n3/15/2016,830,5,210,\n",
+         "line 5: nothing is counted there"},
         {names + "3/15/2016,0700,5,61,\n3/15/2016,0715,5,,\n3/15/2016,0730,5,96,\n"
                  "3/15/2016,0745,5,43,\n",
          ""},
