@@ -444,6 +444,10 @@ TEST_F(MapWindow, ADragDrawsAStreetFromItsBeginningToItsEnd) {
     Click(300, -200);
     EXPECT_EQ(Count(true), 3);
     EXPECT_NE(net.NodeInPoint({-300, -200, 0}), 0);
+    panel.SetPos({-4000, 3000, 0}, 40); // ten feet a pixel
+    Begin(&TMapWnd::AddLinkClick);
+    Drag(-300, -200, -290, -204);
+    EXPECT_EQ(panel.LineStat(), lsAddLink2);
 }
 
 TEST_F(MapWindow, TheMouseZoomsToABoxCentresAndDragsTheView) {

@@ -268,19 +268,27 @@ TEST(Lists, ANumberMeansItsOwnEntryWhateverStoodThere) {
     QApplication::setKeyboardInputInterval(60000);
     const struct {
         const char *present, *typed, *meant;
-    } cases[] = {{"2", "2", "2"},         {"10", "1", "1"},     {"1", "11", "11"},
-                 {"2", "2+6", "2+6"},     {"2+6", "2", "2"},    {"1", "16:45", "1645"},
-                 {"1", "4", "4 - EB SB"}, {"AM", "p", "PM"},    {"PM", "p", "Peak"},
-                 {"PM", "pe", "Peak"},    {"Peak", "7", "Peak"}};
+    } cases[] = {{"2", "2", "2"},         {"10", "1", "1"},      {"1", "11", "11"},
+                 {"2", "2+6", "2+6"},     {"2+6", "2", "2"},     {"1", "16:45", "1645"},
+                 {"1", "4", "4 - EB SB"}, {"AM", "p", "PM"},     {"PM", "p", "Peak"},
+                 {"PM", "pe", "Peak"},    {"Peak", "7", "Peak"}, {"AM", "aa", "Aaron"}};
     for (const auto& c : cases) {
         QComboBox list;
-        list.addItems(
-            {"1", "10", "11", "2", "2+6", "1630", "1645", "4+8", "4 - EB SB", "AM", "PM", "Peak"});
+        list.addItems({"1", "10", "11", "2", "2+6", "1630", "1645", "4+8", "4 - EB SB", "AM", "PM",
+                       "Peak", "Aaron"});
         list.setCurrentText(c.present);
         list.show();
         QTest::keyClick(&list, Qt::Key_Tab); // ends what was typed before
         QTest::keyClicks(&list, c.typed);
         EXPECT_EQ(list.currentText(), c.meant) << c.typed << " over " << c.present;
+    }
+    QComboBox crossings;
+    crossings.addItems({"1: Elm", "10: Oak", "11: Pine", "12: Ash"});
+    crossings.show();
+    for (const int entry : {2, 0}) {
+        QTest::keyClick(&crossings, Qt::Key_Tab);
+        QTest::keyClicks(&crossings, crossings.itemText(entry).section(':', 0, 0));
+        EXPECT_EQ(crossings.currentIndex(), entry);
     }
 }
 

@@ -127,17 +127,20 @@ int SearchList(QComboBox& list, const QString& character) {
     typed.since.start();
     if (list.findText(character, Qt::MatchContains) < 0) return present;
     typed.text += character;
-    const bool isNumber = typed.text.front().isDigit(); // "2" is "2 - EBT", but not "2+6"
-    const QString whole = '^' + QRegularExpression::escape(typed.text) + (isNumber ? "( |$)" : "$");
+    // "2" is "2 - EBT" or "2: Main", but not "2+6"
+    const bool isNumber = typed.text.front().isDigit();
+    const QString whole =
+        '^' + QRegularExpression::escape(typed.text) + (isNumber ? "([ :]|$)" : "$");
     if (const int entry = list.findText(whole, Qt::MatchRegularExpression); entry >= 0)
         return entry;
 
     // a letter by itself, also typed again, means the next entry
     const bool again = typed.text.count(character) == typed.text.size();
     const int start = again ? (present + 1) % list.count() : std::max(present, 0);
-    const QModelIndexList found =
-        list.model()->match(list.model()->index(start, list.modelColumn()), Qt::DisplayRole,
-                            again ? character : typed.text, 1, Qt::MatchStartsWith | Qt::MatchWrap);
+    const bool isDouble = list.findText(typed.text, Qt::MatchStartsWith) >= 0; // "11th Street"
+    const QModelIndexList found = list.model()->match(
+        list.model()->index(start, list.modelColumn()), Qt::DisplayRole,
+        again && !isDouble ? character : typed.text, 1, Qt::MatchStartsWith | Qt::MatchWrap);
     return found.isEmpty() ? present : found.front().row();
 }
 

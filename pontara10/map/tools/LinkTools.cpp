@@ -1,6 +1,7 @@
 #include "LinkTools.h"
 #include "OverlayColours.h"
 #include "PonMapFrm.h"
+#include <QApplication>
 
 namespace {
 
@@ -62,9 +63,12 @@ void AddLink::Click(const PointInfo&, Shift shift) {
 }
 
 // Whoever drags the street ends it here; after a click, also an unsteady one, it follows the mouse
-// to the next.
+// to the next. Seen from afar, a street of a few pixels is such a click.
 void AddLink::Finish(const MapClick& click) {
-    if (click.dragged && IsLongEnough(Street())) Press(click);
+    const LineInfo street = Street();
+    const bool isSeen =
+        street.length * 4 >= panel.GetScle() * 3 * QApplication::startDragDistance();
+    if (click.dragged && isSeen && IsLongEnough(street)) Press(click);
 }
 
 // Whoever drags the handle drops it here; after a click it follows the mouse to the next one.
