@@ -153,6 +153,22 @@ TEST(PhaseSequence, ComesBackWithAStreetThatWasMovedAwayAndBack) {
         }
 }
 
+// Traffic comes towards its left turns, but they have the only lanes.
+TEST(PhaseSequence, ComesBackAlsoWhereNoStreetGoesStraightOn) {
+    Signals signals;
+    signals.Junction({0, 130, 230});
+    NetTrans trans(signals.net);
+    ForEachLaneGroup(signals.At(0, 0), [](TSLaneGroup& group) {
+        if (group.mLaneGroupDirection != LN_LEFT_TURN) group.SetData(0, IT_LANE_GROUP_LANES);
+    });
+    trans.end();
+    const auto before = signals.Phases();
+    signals.MoveEnd(130, 180);
+    EXPECT_NE(signals.Phases(), before);
+    signals.MoveEnd(180, 130);
+    EXPECT_EQ(signals.Phases(), before);
+}
+
 // To drive on along it is a slight turn then, and still waits for nobody.
 TEST(PhaseSequence, StaysWhereAStreetBends) {
     for (const std::vector<int>& bearings : {std::vector{0, 90, 180, 270}, {90, 180, 270}})

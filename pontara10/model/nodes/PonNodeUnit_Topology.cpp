@@ -181,13 +181,13 @@ Legs WithStraightStreets(Legs legs, bool wasDrawn) {
 
 // The movement that waits for nobody while its approach has green: straight on, or else to the
 // left. A leg that bears slightly to the right takes that away from a left turn, as traffic comes
-// towards it from there.
+// towards it from there, unless the approach has no lane to it.
 TCLaneGroup* GreenIsFor(const TCApproach& approach) {
     constexpr int kSlightlyRight = 5; // steps
     TCLaneGroup* main = approach.GetLaneGroup(approach.FindPrimeDirection());
     const TCLaneGroup* right = approach.GetLaneGroup(LN_RIGHT_TURN);
     const bool othersComeTowards =
-        main && main->mLaneGroupDirection < LN_THRU && right &&
+        main && main->mLaneGroupDirection < LN_THRU && right && right->mLaneGroupLanesNumber > 0 &&
         ApproachStepsBetween(approach.mApproachId, right->mDestinationApproachId) == kSlightlyRight;
     return othersComeTowards ? nullptr : main;
 }
@@ -197,7 +197,7 @@ TCLaneGroup* GreenIsFor(const TCApproach& approach) {
 void TakeGreen(const TCApproach& approach, TCLaneGroup& main) {
     // A street that was just drawn straight ahead gets its lanes later.
     const bool mayTake =
-        main.mLaneGroupDirection == LN_THRU || !main.PhaseBlockIsEmpty(SIM_PERMITTED);
+        main.mLaneGroupDirection == LN_THRU || approach.IsPhaseable(main.mLaneGroupDirection);
     if (!mayTake || !main.PhaseBlockIsEmpty(SIM_PROTECTED)) return;
     const auto hasIt = [&approach](const auto& other) {
         return other && !other->PhaseBlockIsEmpty(SIM_PROTECTED) &&
