@@ -267,6 +267,19 @@ TYPED_TEST(SignalAnalysis, TwoTurnsToOneSideNeedTheSameGreen) {
     EXPECT_EQ(message({2}, {}), ""); // the other one is permitted in it
     EXPECT_THAT(message({5}, {}), testing::HasSubstr("Give both the same turn type."));
     EXPECT_THAT(message({5}, {2}), testing::HasSubstr("Give both the same turn type."));
+
+    signal.Phases("NB", LN_LEFT_TURN_2, {5}, {});
+    const auto messageWith = [&](int lanes, int volume) {
+        {
+            const NodeEdit edit(signal.Node(), {dirLane, dirVol});
+            signal.Group("NB", LN_LEFT_TURN_2).SetData(lanes, IT_LANE_GROUP_LANES);
+            signal.Group("NB", LN_LEFT_TURN_2).SetData(volume, itVolume);
+        }
+        return message({}, {2});
+    };
+    EXPECT_THAT(messageWith(1, 60), testing::HasSubstr("Give both the same turn type."));
+    EXPECT_EQ(messageWith(1, 0), "");
+    EXPECT_EQ(messageWith(0, 60), ""); // in the other one's lane, and so in its green
 }
 
 // From the through lanes, beside one with a lane of its own

@@ -325,12 +325,12 @@ struct NodeCompliance::Rules {
             const TCLaneGroup* outer = slots.JoinedTurn(k);
             if (!outer || MovementJoinedBy(outer->mLaneGroupDirection, k) == ThruMovement(k))
                 return false;
+            // Without a lane it travels in that of the inner one, and in its green.
+            if (outer->mLaneGroupLanesNumber == 0 || !CarriesTraffic(*outer)) return false;
             const bool isLeft = outer->mLaneGroupDirection < LN_THRU;
             const TCLaneGroup* inner =
                 outer->LaneGroupApproach().GetLaneGroup(isLeft ? LN_LEFT_TURN : LN_RIGHT_TURN);
-            const std::set<int> ofInner = PhasesOf(*inner), ofOuter = PhasesOf(*outer);
-            const bool inOtherLane = ofInner.empty() || ofOuter.empty(); // and in its green
-            return !inOtherLane && ofInner != ofOuter;
+            return PhasesOf(*inner) != PhasesOf(*outer);
         });
     }
     static std::set<int> PhasesOf(const TCLaneGroup& group) {
@@ -345,7 +345,7 @@ struct NodeCompliance::Rules {
     bool LeftInThruLaneMustWait() {
         return Any(kLocalApproaches, [this](int k) {
             const TCLaneGroup* left = slots.JoinedTurn(k);
-            return left && left->mLaneGroupDirection == LN_LEFT_TURN &&
+            return left && left->mLaneGroupDirection == LN_LEFT_TURN && CarriesTraffic(*left) &&
                    node.PhaseBlockConflicts(slots.ColumnThruLaneGroups[k]->ProtPhases().ids.items,
                                             SIM_PROTECTED, left->mLaneGroupApproachId,
                                             LN_LEFT_TURN);
