@@ -142,6 +142,20 @@ TEST_F(HcmWindow, AnAllWayStopWithTooManyLanesHasNoRatioOfZero) {
         EXPECT_EQ(Text("1", label), "Error") << label;
 }
 
+TEST_F(HcmWindow, WhereStreetsOnlyMergeNobodyWaitsButNoMethodTellsTheRatio) {
+    TestSignal signal(TestSignal::Legs::NoNorthLeg);
+    signal.net.ChangeNodeControlType(1, UNSIGNALLED_CONTROLLER_TYPE);
+    ForEachApproach(*signal.net.NetNode(1),
+                    [](TSApproach& leg) { leg.SetData(UNSIGNAL_FREE, itUnsig); });
+    signal.net.SetAllLnGrps(0, itVolume, "%any%", {});
+    signal.Group("EB", LN_THRU).SetData(830, itVolume);
+    signal.Group("NB", LN_RIGHT_TURN).SetData(310, itVolume);
+    Start(signal.net);
+    Open(cwTiming);
+    EXPECT_EQ(Text("1", "Max v/c Ratio:"), "Error");
+    EXPECT_EQ(Text("1", "Intersection Delay (s):"), "0.0");
+}
+
 TEST_F(HcmWindow, F12EmptiesAListOfPhases) {
     StartWithSignal();
     Open(cwHCM2010AutoForm);

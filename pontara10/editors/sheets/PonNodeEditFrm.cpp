@@ -78,7 +78,9 @@ NodeResults ResultsOf(TSSignal& signal) {
 NodeResults ResultsOf(const TCUnsig& stop) {
     if (!stop.KnowsDelays()) return NoResults();
     if (stop.UNS_IntType == uCircle) return {GetUnsigMaxVC(stop)};
-    return {GetUnsigMaxVC(stop), ReadOnly(FloatToStrErr(1, stop.mNodeDelay)),
+    // Where streets only merge or part, no method tells the capacity.
+    const double maxVC = stop.UNS_IntType <= uAllWay ? GetUnsigMaxVC(stop) : 9999;
+    return {maxVC, ReadOnly(FloatToStrErr(1, stop.mNodeDelay)),
             std::string(1, UnsigLOSByDelay(stop.mNodeDelay))};
 }
 
