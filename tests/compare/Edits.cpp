@@ -4,6 +4,7 @@
 // is an input, a number for its new values, and one of them as an example. The first lines are the
 // network as it was opened, told from an empty one. PART of PARTS takes its share of the nodes, so
 // that several can work on one network.
+#include "CycleRun.h"
 #include "DataExchange.h"
 #include "DetectorTemplates.h"
 #include "DrawnNetwork.h"
@@ -14,8 +15,10 @@
 #include "OffsetPasses.h"
 #include "PlanDrag.h"
 #include "PonErrorCheckUnit.h"
+#include "PonMainDM.h"
 #include "PonMapFrm.h"
 #include "PonNodeSUnit.h"
+#include "PonOptDM.h"
 #include "PonPropUnit.h"
 #include "PonTransFrm.h"
 #include "PonVolBalanceFrm.h"
@@ -482,6 +485,13 @@ void OptimiseNetwork(Trial& trial, const std::set<int>& all) {
     Unread tips;
     trial.Do("optimise the network's offsets", "all", all,
              [&] { OptimizeNetworkOffsets(trial.net, {.level = 1}, silent, tips); });
+    trial.Do("find the network's cycle length", "all", all, [&] {
+        const CycleOptions cycles{.minCycle = 70, .maxCycle = 100, .increment = 30};
+        TdmMain database;
+        TdmOpt records(database, trial.net);
+        ChooseCyclesAutomatically(trial.net, TryCycles(trial.net, records, cycles, silent), "%any%",
+                                  silent, tips);
+    });
     trial.Do("partition the network", "all", all, [&] { PartitionNet(trial.net, 50, silent); });
     trial.Do("update detectors from templates", "all", all,
              [&] { UpdateDetectorsFromTemplate(trial.net, ""); });
