@@ -68,11 +68,10 @@ bool IsSomebodyElses(const fs::path& autosave) {
         const std::string text = GzFile::Read(autosave);
         return text.starts_with(kKeptBy) && !text.starts_with(OwnMark());
     } catch (const EFileOpenError&) {
-        return FileExists(autosave);
-    } // he doesn't even share it
-    catch (const TPonError&) {
-        return false;
-    } // nothing is left of it
+        return FileExists(autosave); // he doesn't even share it
+    } catch (const TPonError&) {
+        return false; // nothing is left of it
+    }
 }
 
 fs::file_time_type Date(const fs::path& file) {
