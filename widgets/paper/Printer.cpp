@@ -1,12 +1,14 @@
 #include "Printer.h"
+#include "CodePageText.h"
 #include "Folders.h"
 #include "Prompts.h"
 #include "RegionalFormats.h"
+#include "SafeFileWriter.h"
 #include "StoredText.h"
 #include "SuiteApplication.h"
+#include <QBuffer>
 #include <QPdfWriter>
 #include <QPrinter>
-#include <QSaveFile>
 
 namespace {
 
@@ -47,32 +49,33 @@ private:
 class PdfJob : public PrintJob {
 public:
     PdfJob(const QString& title, const std::filesystem::path& path, const PrinterChoice& choice)
-        : file(QString::fromStdString(path.string())) {
-        if (!file.open(QIODevice::WriteOnly)) Fail();
-        writer = std::make_unique<QPdfWriter>(&file);
-        writer->setResolution(PrinterChoice::dotsPerInch);
-        writer->setPageLayout(choice.page);
-        writer->setTitle(title);
-        writer->setCreator(QString::fromStdString(ThisProgram().title));
-        if (!painter.begin(writer.get())) Fail();
+        : file(path) {
+        if (file.Failed() || !pages.open(QIODevice::WriteOnly)) Fail();
+        writer.setResolution(PrinterChoice::dotsPerInch);
+        writer.setPageLayout(choice.page);
+        writer.setTitle(title);
+        writer.setCreator(QString::fromStdString(ThisProgram().title));
+        if (!painter.begin(&writer)) Fail();
     }
     ~PdfJob() override {
         if (painter.isActive()) painter.end();
     }
-    void NewPage() override { writer->newPage(); }
+    void NewPage() override { writer.newPage(); }
     void Finish() override {
         painter.end();
-        if (!file.commit()) Fail();
+        const QByteArray& pdf = pages.data();
+        if (!file.Write(pdf.constData(), static_cast<std::size_t>(pdf.size())) || !file.Commit())
+            Fail();
     }
 
 private:
     [[noreturn]] void Fail() const {
-        throw EPrinter("The file \"" + StoredText(file.fileName()) +
-                       "\" can't be written: " + StoredText(file.errorString()));
+        throw EPrinter("The printout can't be saved. " + FromDisplay(file.Error()));
     }
 
-    QSaveFile file; // replaces a former one only as a whole
-    std::unique_ptr<QPdfWriter> writer;
+    SafeFileWriter file;
+    QBuffer pages;
+    QPdfWriter writer{&pages};
 };
 
 std::optional<std::filesystem::path> AskForPdfFile(const QString& title,
