@@ -22,28 +22,41 @@ QPageLayout WholeSheet(const QPageSize& size,
 class PrinterJob : public PrintJob {
 public:
     PrinterJob(const QString& title, const PrinterChoice& choice)
-        : printer(QPrinterInfo::printerInfo(choice.name), QPrinter::HighResolution) {
-        printer.setResolution(PrinterChoice::dotsPerInch);
-        printer.setPageLayout(choice.page);
-        printer.setDocName(title);
-        if (printer.outputFormat() != QPrinter::NativeFormat || !painter.begin(&printer))
-            throw EPrinter("The printer \"" + StoredText(choice.name) +
-                           "\" does not answer. Choose another one with \"Print Setup\".");
+        : printer(std::make_unique<QPrinter>(QPrinterInfo::printerInfo(choice.name),
+                                             QPrinter::HighResolution)) {
+        if (printer->printerName() != choice.name) // Qt takes another one where this has gone
+            Fail(choice.name, "does not answer. Choose another one with \"Print Setup\".");
+        printer->setResolution(PrinterChoice::dotsPerInch);
+        printer->setFullPage(true);
+        printer->setDocName(title);
+        // Not as one layout: that is refused where its margins are narrower than the printer's.
+        if (!printer->setPageSize(choice.page.pageSize()) ||
+            !printer->setPageOrientation(choice.page.orientation()) ||
+            !painter->begin(printer.get()))
+            Fail(choice.name, kRefused);
     }
+    // Qt can't abort: it prints what there is as soon as the painter ends. So this one is kept.
     ~PrinterJob() override {
-        if (!painter.isActive()) return;
-        printer.abort();
-        painter.end();
+        using Document = std::pair<std::unique_ptr<QPrinter>, std::unique_ptr<QPainter>>;
+        static auto& givenUp = *new std::vector<Document>;
+        if (painter->isActive()) givenUp.emplace_back(std::move(printer), std::move(painter));
     }
-    void NewPage() override { printer.newPage(); }
+    void NewPage() override {
+        if (!printer->newPage()) Fail(printer->printerName(), kRefused);
+    }
     void Finish() override {
-        if (!painter.end() || printer.printerState() == QPrinter::Error)
-            throw EPrinter("The printer \"" + StoredText(printer.printerName()) +
-                           "\" did not take the printout.");
+        if (!painter->end() || printer->printerState() == QPrinter::Error)
+            Fail(printer->printerName(), kRefused);
     }
 
 private:
-    QPrinter printer;
+    static constexpr const char* kRefused = "did not take the printout.";
+
+    [[noreturn]] static void Fail(const QString& name, const char* what) {
+        throw EPrinter("The printer \"" + StoredText(name) + "\" " + what);
+    }
+
+    std::unique_ptr<QPrinter> printer;
 };
 
 class PdfJob : public PrintJob {
@@ -55,14 +68,14 @@ public:
         writer.setPageLayout(choice.page);
         writer.setTitle(title);
         writer.setCreator(QString::fromStdString(ThisProgram().title));
-        if (!painter.begin(&writer)) Fail();
+        if (!painter->begin(&writer)) Fail();
     }
     ~PdfJob() override {
-        if (painter.isActive()) painter.end();
+        if (painter->isActive()) painter->end();
     }
     void NewPage() override { writer.newPage(); }
     void Finish() override {
-        painter.end();
+        painter->end();
         const QByteArray& pdf = pages.data();
         if (!file.Write(pdf.constData(), static_cast<std::size_t>(pdf.size())) || !file.Commit())
             Fail();
@@ -91,19 +104,10 @@ std::optional<std::filesystem::path> AskForPdfFile(const QString& title,
 
 } // namespace
 
-QString PrinterChoice::Summary() const {
-    return (name.isEmpty() ? "PDF file" : name) + ", " + page.pageSize().name() +
-           (page.orientation() == QPageLayout::Landscape ? ", landscape" : ", portrait");
-}
-
 PrinterChoice ChoiceFor(const QPrinterInfo& printer) {
-    if (printer.isNull())
-        return {{},
-                false,
-                WholeSheet(QPageSize(Regional().metric ? QPageSize::A4 : QPageSize::Letter))};
-    const QPageSize size = printer.defaultPageSize();
-    return {printer.printerName(), true,
-            WholeSheet(size.isValid() ? size : QPageSize(QPageSize::Letter))};
+    QPageSize size = printer.defaultPageSize();
+    if (!size.isValid()) size = QPageSize(Regional().metric ? QPageSize::A4 : QPageSize::Letter);
+    return {printer.printerName(), !printer.isNull(), WholeSheet(size)};
 }
 
 PrinterChoice& ChosenPrinter() {
@@ -119,6 +123,9 @@ std::unique_ptr<PrintJob> PrintJob::Begin(const QString& title,
     PrinterChoice& choice = ChosenPrinter();
     if (!choice.name.isEmpty()) return std::make_unique<PrinterJob>(title, choice);
     if (!choice.askedFor) {
+        if (!QPrinterInfo::availablePrinterNames().isEmpty())
+            throw EPrinter(
+                "This computer has no default printer. Choose one with \"Print Setup\".");
         const char* question =
             "There is no printer on this computer. Save the printout as a PDF file?";
         if (Prompts().Message({question, mtConfirmation, mbYes | mbNo}) != mrYes) return nullptr;

@@ -21,7 +21,6 @@ struct PrinterChoice {
     QPageLayout page;
 
     QSize Dots() const { return page.fullRectPixels(dotsPerInch).size(); }
-    QString Summary() const; // "PDF file, Letter, landscape"
 };
 PrinterChoice& ChosenPrinter();
 // with the paper that it is set to; a PDF file for none
@@ -39,10 +38,10 @@ public:
                                            const std::filesystem::path& folder);
 
     virtual ~PrintJob() = default; // without Finish the document is given up
-    QPainter& Canvas() { return painter; }
+    QPainter& Canvas() { return *painter; }
     virtual void NewPage() = 0;
     virtual void Finish() = 0;
 
 protected:
-    QPainter painter;
+    std::unique_ptr<QPainter> painter = std::make_unique<QPainter>();
 };

@@ -7,7 +7,8 @@
 
 namespace {
 
-// What a PDF file is usually made for: the sheets of offices and of plotters.
+// What a PDF file is usually made for: the sheets of offices and of plotters. A printer that was
+// found by itself tells its own only after the first printout.
 constexpr QPageSize::PageSizeId kSheets[] = {
     QPageSize::Letter, QPageSize::Legal, QPageSize::Tabloid, QPageSize::AnsiC,
     QPageSize::AnsiD,  QPageSize::AnsiE, QPageSize::A4,      QPageSize::A3,
@@ -58,19 +59,19 @@ public:
 private:
     QPageSize Sheet() const { return sheets.value(paper->currentIndex()); }
 
-    // Keeps the sheet where the printer has it.
+    // Keeps the sheet where the printer has it, or one of its size: there may be several of one
+    // size, such as one without edges, and then the printer's own comes first.
     void FillPaper(const QPageSize& wanted) {
         const QPrinterInfo info = QPrinterInfo::printerInfo(printer->currentData().toString());
-        sheets = info.isNull() ? QList<QPageSize>(std::begin(kSheets), std::end(kSheets))
-                               : info.supportedPageSizes();
+        sheets = info.supportedPageSizes();
+        if (sheets.isEmpty()) sheets = {std::begin(kSheets), std::end(kSheets)};
         paper->clear();
-        int current = -1;
-        for (const QPageSize& sheet : sheets) {
-            if (sheet.isEquivalentTo(wanted)) current = paper->count();
-            paper->addItem(sheet.name());
-        }
-        if (current < 0) current = static_cast<int>(sheets.indexOf(info.defaultPageSize()));
-        paper->setCurrentIndex(std::max(current, 0));
+        for (const QPageSize& sheet : sheets) paper->addItem(sheet.name());
+        const auto fit = [&, own = info.defaultPageSize()](const QPageSize& sheet) {
+            return std::tuple(sheet == wanted, sheet.isEquivalentTo(wanted), sheet == own);
+        };
+        paper->setCurrentIndex(
+            static_cast<int>(std::ranges::max_element(sheets, {}, fit) - sheets.begin()));
     }
 
     QComboBox *printer, *paper;
