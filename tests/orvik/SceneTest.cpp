@@ -8,11 +8,6 @@
 #include "TestFolders.h"
 #include <gmock/gmock.h>
 
-// The software driver keeps a few hundred bytes of some contexts for good.
-extern "C" const char* __lsan_default_suppressions() {
-    return "leak:swrast_dri.so";
-}
-
 namespace orvik {
 using namespace records;
 

@@ -17,8 +17,10 @@ public:
         using enum std::filesystem::perms;
         const auto readable = owner_read | group_read | others_read;
         const auto searchable = readable | owner_exec | group_exec | others_exec;
-        for (const auto& file : std::filesystem::directory_iterator(folder))
+        for (const auto& file : std::filesystem::directory_iterator(folder)) {
+            former[file.path()] = file.status().permissions();
             permissions(file.path(), file.is_directory() ? searchable : readable);
+        }
         permissions(folder, what == Protects::FilesOnly ? all : searchable);
         if (!isRoot) return;
         HandHomeTo(kNobody);
@@ -27,6 +29,8 @@ public:
     ~ProtectedFolder() {
         if (isRoot && ::setresuid(0, 0, 0) == 0) HandHomeTo(0);
         permissions(folder, std::filesystem::perms::owner_all);
+        for (const auto& [file, own] : former)
+            if (exists(file)) permissions(file, own);
     }
     ProtectedFolder(const ProtectedFolder&) = delete;
     ProtectedFolder& operator=(const ProtectedFolder&) = delete;
@@ -55,5 +59,6 @@ private:
 
     const std::filesystem::path folder;
     const std::map<std::filesystem::path, std::string> before;
+    std::map<std::filesystem::path, std::filesystem::perms> former;
     const bool isRoot = ::geteuid() == 0;
 };

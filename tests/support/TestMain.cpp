@@ -5,6 +5,12 @@
 #include <gmock/gmock.h>
 #include <QApplication>
 
+// The system's own leaks: the display's software driver keeps a few hundred bytes of some contexts
+// for good, and the search for fonts some of its patterns.
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:swrast_dri.so\nleak:libfontconfig.so\n";
+}
+
 namespace {
 
 // Settings, logs, caches and documents of a test never touch those of the person who runs it, nor
