@@ -271,7 +271,8 @@ TEST(Lists, ANumberMeansItsOwnEntryWhateverStoodThere) {
     } cases[] = {{"2", "2", "2"},         {"10", "1", "1"},      {"1", "11", "11"},
                  {"2", "2+6", "2+6"},     {"2+6", "2", "2"},     {"1", "16:45", "1645"},
                  {"1", "4", "4 - EB SB"}, {"AM", "p", "PM"},     {"PM", "p", "Peak"},
-                 {"PM", "pe", "Peak"},    {"Peak", "7", "Peak"}, {"AM", "aa", "Aaron"}};
+                 {"PM", "pe", "Peak"},    {"Peak", "7", "Peak"}, {"AM", "aa", "Aaron"},
+                 {"AM", "C/PM", "AM"}};
     for (const auto& c : cases) {
         QComboBox list;
         list.addItems({"1", "10", "11", "2", "2+6", "1630", "1645", "4+8", "4 - EB SB", "AM", "PM",

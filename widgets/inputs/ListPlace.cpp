@@ -125,7 +125,8 @@ int SearchList(QComboBox& list, const QString& character) {
     const int present = isOpen ? list.view()->currentIndex().row() : list.currentIndex();
     if (!typed.GoesOn()) typed.text.clear();
     typed.since.start();
-    if (list.findText(character, Qt::MatchContains) < 0) return present;
+    const bool isMark = !character.front().isLetterOrNumber();
+    if (isMark && list.findText(character, Qt::MatchContains) < 0) return present;
     typed.text += character;
     // "2" is "2 - EBT" or "2: Main", but not "2+6"
     const bool isNumber = typed.text.front().isDigit();
