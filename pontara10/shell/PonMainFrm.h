@@ -129,6 +129,9 @@ public:
     bool AskSaveChanges(bool force);
     void OpenNetworkDialog(bool combined, const std::filesystem::path& folder = {});
     void OpenNetworkFile(const std::filesystem::path& file);
+    // Who only reads a network, and has changed nothing, gets what its owner has saved since. False
+    // when that can't be read.
+    bool FollowOwner();
     void NewNetwork();
     void ShowEmptyNetwork();
     void Save();
@@ -195,7 +198,7 @@ private:
     static constexpr int kNodeLabelWidth = 465,
                          kNodeLabelHeight = 23; // an overlay view lies below it, as wide
 
-    bool LoadNetwork(const std::filesystem::path& file);
+    bool LoadNetwork(const std::filesystem::path& file, bool readOnly = false);
     void SaveUnderName(const std::filesystem::path& file, TCNetwork::FileFormat format);
     void ShowDataFileRead(const std::filesystem::path& file);
 

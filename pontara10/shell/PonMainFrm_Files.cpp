@@ -54,11 +54,18 @@ void TfrmPontaraMain::OpenNetworkFile(const fs::path& file) {
     if (AskSaveChanges(false)) LoadNetwork(file);
 }
 
+bool TfrmPontaraMain::FollowOwner() {
+    DoFrameSaveData();
+    const bool onlyReads = !network.SDWIsLocked() && !network.mNetworkIsChanged;
+    const fs::path file = network.NetworkFileName;
+    return !onlyReads || !network.FileIsReplaced() || LoadNetwork(file, true);
+}
+
 // A file that can't be opened leaves everything as it was, the selection included.
-bool TfrmPontaraMain::LoadNetwork(const fs::path& file) {
+bool TfrmPontaraMain::LoadNetwork(const fs::path& file, bool readOnly) {
     auto result = TSNetwork::OpenResult::OpenedDamaged; // where showing it fails, it is the open
                                                         // one all the same
-    Guarded([&] { result = network.OpenFile(file); });
+    Guarded([&] { result = network.OpenFile(file, readOnly); });
     if (result == TSNetwork::OpenResult::Refused) return false;
     FFileType = static_cast<int16_t>(TCNetwork::FileFormat::Current);
     FFrameNodeId = FFrameApproachId = 0;

@@ -26,6 +26,15 @@ protected:
         return static_cast<int>(
             std::ranges::count(QApplication::topLevelWidgets(), title, &QWidget::windowTitle));
     }
+    FileLock OpenAfterColleague() {
+        editor->FLoadedNetwork->SDWClose();
+        FileLock colleague;
+        EXPECT_TRUE(colleague.TryLock(file));
+        const ScriptedPrompts prompts{{mrOk}};
+        editor->OpenNetworkFile(file);
+        return colleague;
+    }
+    bool IsReadOnly() const { return editor->windowTitle().endsWith("(read-only)"); }
 
     TemporaryFolder folder;
     const std::filesystem::path file = folder / "Main.pon";
@@ -69,15 +78,23 @@ TEST_F(Companions, WhatAColleagueHasSavedIsNotSimulatedForWhatIsOnTheScreen) {
     }
 }
 
+TEST_F(Companions, WhoOnlyReadsANetworkSimulatesWhatItsOwnerHasSavedMeanwhile) {
+    const FileLock colleague = OpenAfterColleague();
+    const int before = editor->FLoadedNetwork->CountIntersections();
+    PutFile(file, FileContent(SampleFile("Harbor Boulevard.pon")));
+    const ScriptedPrompts prompts{};
+    editor->Item("actionLoadQuillon")->trigger();
+    EXPECT_EQ(SimulationWindows(), 1);
+    EXPECT_NE(editor->FLoadedNetwork->CountIntersections(), before) << "it is on the screen, too";
+    EXPECT_TRUE(IsReadOnly());
+
+    PutFile(file, "half a network");
+    editor->Item("actionLoadQuillon")->trigger();
+    EXPECT_EQ(FileContent(file), "half a network") << "it is not his to replace";
+}
+
 TEST_F(Companions, WhoReadsAColleaguesNetworkIsAskedBeforeHeChangesItsSimulation) {
-    const auto isReadOnly = [this] { return editor->windowTitle().endsWith("(read-only)"); };
-    editor->FLoadedNetwork->SDWClose();
-    FileLock colleague;
-    ASSERT_TRUE(colleague.TryLock(file));
-    {
-        const ScriptedPrompts prompts{{mrOk}};
-        editor->OpenNetworkFile(file);
-    }
+    FileLock colleague = OpenAfterColleague();
     editor->Item("actionLoadQuillon")->trigger();
     quillon::TQL7FrameWnd* simulation = nullptr;
     for (QWidget* window : QApplication::topLevelWidgets())
@@ -86,11 +103,11 @@ TEST_F(Companions, WhoReadsAColleaguesNetworkIsAskedBeforeHeChangesItsSimulation
         const ScriptedPrompts prompts{{mrNo}};
         EXPECT_FALSE(simulation->MayStoreSettings());
     }
-    EXPECT_TRUE(isReadOnly());
+    EXPECT_TRUE(IsReadOnly());
     colleague.Release();
     const ScriptedPrompts prompts{{mrOk}}; // to save it all the same
     editor->Save();
-    EXPECT_FALSE(isReadOnly());
+    EXPECT_FALSE(IsReadOnly());
     EXPECT_TRUE(simulation->MayStoreSettings());
 }
 

@@ -29,7 +29,7 @@ public:
         const auto hasToBeSaved = [this] {
             return HasExtension(main.NetworkFile(), "csv") || main.FLoadedNetwork->FileIsReplaced();
         };
-        if (!main.AskSaveChanges(hasToBeSaved()) || hasToBeSaved()) return;
+        if (!main.FollowOwner() || !main.AskSaveChanges(hasToBeSaved()) || hasToBeSaved()) return;
         if (window && window->isVisible()) {
             window->ComeToFront();
             window->TakeOverFile(main.NetworkFile());
