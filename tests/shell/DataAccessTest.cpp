@@ -97,6 +97,23 @@ TEST_F(DataAccess, WrittenPlansAreOffered) {
     EXPECT_FALSE(net.mNetworkIsChanged) << "who only looks has nothing to save";
 }
 
+TEST_F(DataAccess, AnUndoneReadLeavesTheTimesAndDatesForTheNext) {
+    PutFile(folder / "VOLUME.CSV", "DATE,TIME,INTID,NBT\n3/15/2016,715,5,70\n3/15/2016,730,5,90\n");
+    for (const bool again : {false, true}) {
+        TDataAcc& access = Open("miKTDFReadVolumes");
+        if (!again) {
+            access.TimeFrom->setEditText("0730");
+            access.DateFrom->setEditText("03/15/2016");
+        }
+        access.Read();
+        EXPECT_EQ(net.NetNode(5)->GetLG(2, LN_THRU)->mLaneGroupVolume, 360);
+        net.undoMang.PerformUndo();
+        access.hide();
+        prompts.answers.push_back({mrOk});
+    }
+    prompts.answers.clear();
+}
+
 TEST_F(DataAccess, AnUndoneReadTakesTheNameOfItsPlanAlong) {
     TDataAcc& access = Open("miKTDFTiming");
     const auto run = [&](const char* plan, void (TDataAcc::*action)()) {
@@ -110,8 +127,21 @@ TEST_F(DataAccess, AnUndoneReadTakesTheNameOfItsPlanAlong) {
     EXPECT_FALSE(net.undoMang.CanUndo()) << "there is none";
     run("pm", &TDataAcc::Read);
     EXPECT_EQ(net.dataTiming.str(), "PM");
+    // On the way back from the map, what has been typed since the read stays.
+    for (const auto& [typed, shown] : {std::pair{"pm", "AM"}, {"evening", "evening"}}) {
+        access.TimePlanCombo->setEditText(typed);
+        for (QWidget* next : {static_cast<QWidget*>(&window), static_cast<QWidget*>(&access)}) {
+            next->activateWindow();
+            QApplication::processEvents();
+            if (next == &window) net.undoMang.PerformUndo();
+        }
+        EXPECT_EQ(net.dataTiming.str(), "AM");
+        EXPECT_EQ(access.TimePlanCombo->currentText(), shown);
+        net.undoMang.PerformRedo();
+        access.hide();
+        access.show();
+    }
     net.undoMang.PerformUndo();
-    EXPECT_EQ(net.dataTiming.str(), "AM");
     access.hide();
     net.mNetworkIsChanged = false;
     prompts.answers.push_back({mrOk});

@@ -139,13 +139,23 @@ void TDataAcc::hideEvent(QHideEvent* event) {
 
 // Another network may have been opened meanwhile, or what was read here undone.
 void TDataAcc::changeEvent(QEvent* event) {
-    if (event->type() == QEvent::ActivationChange && isActiveWindow() && net &&
-        (!ShowsLoadedNetwork() || ScenarioNow() != shownScenario))
+    if (event->type() == QEvent::ActivationChange && isActiveWindow() && net)
         Guarded([this] {
-            if (!ShowsLoadedNetwork()) ShowScope(0);
+            if (ShowsLoadedNetwork()) return FollowScenario();
+            ShowScope(0);
             LoadPageSettings();
         });
     SuiteDialog::changeEvent(event);
+}
+
+// What has been typed since for the next read or write stays.
+void TDataAcc::FollowScenario() {
+    if (ScenarioNow() == shownScenario) return;
+    const auto [plan, date, time] = std::exchange(shownScenario, ScenarioNow());
+    if (SameText(TextOf(TimePlanCombo), plan))
+        TimePlanCombo->setEditText(ShownText(net->dataTiming.str()));
+    if (DateOf(DateWr) == date) DateWr->setEditText(DateText(net->dataDate));
+    if (TimeOf(TimeWr) == time) TimeWr->setEditText(TimeText(net->dataTime));
 }
 
 // ---- settings ----
@@ -161,9 +171,7 @@ void TDataAcc::ChangePage(Page next) {
 
 void TDataAcc::LoadPageSettings() {
     const QScopedValueRollback settingUp(bSettingUp, true);
-    // A name that is typed for the next read or write stays.
-    if (std::get<std::string>(std::exchange(shownScenario, ScenarioNow())) != net->dataTiming.str())
-        TimePlanCombo->setEditText(ShownText(net->dataTiming.str()));
+    FollowScenario();
     if (kFilePages.Holds(shownPage)) {
         const FilePage& page = kFilePages[shownPage];
         ActiveFile[shownPage]->setText(ShownText(
@@ -286,6 +294,7 @@ void TDataAcc::Read() {
 void TDataAcc::ReadScenario() {
     std::optional<TWindowErrorCheck> messages;
     if (shownPage == ReadVolume) messages.emplace("Pontara Volume: Errors and Warnings", true, "");
+    StorePageSettings(Sync::No); // which counts were wanted is no part of the step
     const NetworkBlock before = *net;
     const Scenario former = ScenarioNow();
     NetTrans step(*net);
@@ -321,7 +330,8 @@ void TDataAcc::Write() {
     const std::string outcome =
         (exchange.*(shownPage == WriteVolume ? &DataExchange::WriteVolumes
                                              : kFilePages[shownPage].write))(ChosenPath());
-    shownScenario = {}; // the plan's name is shown as it was written
+    if (shownPage == Timing) // as it was written
+        TimePlanCombo->setEditText(ShownText(net->dataTiming.str()));
     LoadPageSettings();
     ShowStatus(outcome);
 }

@@ -74,6 +74,7 @@ private:
     // plan, day and hour of what the network holds: an undo or another dialog may change them
     using Scenario = std::tuple<std::string, double, int16_t>;
     Scenario ScenarioNow() const;
+    void FollowScenario();
     void StartScan();
     void StopScan();
     void RefreshCombos();
