@@ -104,6 +104,17 @@ bool TTextFile::OpenRead(const fs::path& name) {
     return true;
 }
 
+bool TTextFile::OpenRenewed(const fs::path& name) {
+    return OpenRead(name) && IsText(strm->content);
+}
+
+bool TTextFile::IsText(std::string_view content) {
+    if (content.find('\0') == std::string_view::npos) return true;
+    trouble = "\"" + FromDisplay(filename.string()) +
+              "\" holds more than text, as a workbook does, and stays as it is.";
+    return false;
+}
+
 std::string TTextFile::NoTableText() const {
     return "No line of \"" + FromDisplay(filename.string()) +
            "\" names the columns of a table that is known here.";
@@ -114,7 +125,9 @@ bool TTextFile::Open(const fs::path& finalName, bool append) {
     filename = finalName;
     auto stream = std::make_shared<Stream>();
     std::error_code ignored;
-    if (append && fs::exists(finalName, ignored) && !ReadWhole(finalName, stream->content))
+    trouble.clear();
+    if (append && fs::exists(finalName, ignored) &&
+        (!ReadWhole(finalName, stream->content) || !IsText(stream->content)))
         return false;
     stream->target = std::make_unique<SafeFileWriter>(finalName);
     if (stream->target->Failed()) return false;
@@ -241,7 +254,7 @@ int TTextFile::ReadText() {
             curLine.replace(date->begin, date->end - date->begin,
                             month.substr(1) + month.front() + day);
         }
-    if (bCSV) curLine.resize(curLine.find_last_not_of(",;\t") + 1);
+    if (bCSV) curLine = TitleInCells(curLine);
     return lkText;
 }
 

@@ -46,7 +46,10 @@ public:
     TTextFile& operator=(const TTextFile&) = delete;
 
     bool OpenRead(const std::filesystem::path& name);
-    // Why the last file that was to be read gave nothing, for its user; empty if it did.
+    // to write its lines anew; refuses what holds more than text, as a workbook does
+    bool OpenRenewed(const std::filesystem::path& name);
+    // Why the last file that was to be read or continued gave nothing, for its user; empty if it
+    // did, or if nobody knows.
     const std::string& Trouble() const { return trouble; }
     std::string NoTableText() const; // of a file whose columns nobody knows
     // The layout is that of the final name, under which the file appears when it is closed.
@@ -110,6 +113,7 @@ protected:
 
 private:
     bool Open(const std::filesystem::path& finalName, bool append);
+    bool IsText(std::string_view content);
     std::string ReadRawLine();
     void TakeCells();
     void TakeWords();

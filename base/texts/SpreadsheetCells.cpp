@@ -79,6 +79,26 @@ std::vector<std::string> CellsOf(std::string_view line, char separator) {
     return cells;
 }
 
+std::string TitleInCells(std::string_view line) {
+    constexpr std::string_view kSeparators = ",;\t";
+    std::string title;
+    bool isInQuotes = false; // with a separator or a line break
+    while (!line.empty()) {
+        const std::size_t end = std::min(line.find_first_of(kSeparators), line.size());
+        std::string_view part = line.substr(0, end);
+        const auto quotes = std::ranges::count(part, '"');
+        if (!isInQuotes && quotes == 2 && part.front() == '"' && part.back() == '"' &&
+            part.find_first_of("\r\n") == std::string_view::npos)
+            part = part.substr(1, part.size() - 2);
+        else if (quotes % 2 != 0)
+            isInQuotes = !isInQuotes;
+        title.append(part).append(line.substr(end, 1));
+        line.remove_prefix(std::min(end + 1, line.size()));
+    }
+    title.resize(title.find_last_not_of(kSeparators) + 1);
+    return title;
+}
+
 std::string NumberInCell(const std::string& cell, char separator) {
     if (cell.find_first_of(", '\xA0\x92") == std::string::npos) return cell;
     const std::size_t number = cell.starts_with('*'); // behind the mark of a user's value

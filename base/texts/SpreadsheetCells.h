@@ -31,5 +31,9 @@ std::string NumberInCell(const std::string& cell, char separator);
 // its thousands, too ("1.250").
 std::string CountInCell(const std::string& cell, char separator);
 
+// What a line says that holds no table: without the separators behind it, and without quotes around
+// texts that don't need them, which a spreadsheet may have added.
+std::string TitleInCells(std::string_view line);
+
 // The text as one cell: in quotes when it holds one of these characters.
 std::string QuotedIfItHolds(std::string_view text, std::string_view characters = ",\"\r\n");

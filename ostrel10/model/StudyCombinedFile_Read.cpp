@@ -161,18 +161,19 @@ void StudyCombinedFile::ReadSections() {
     Section* section = nullptr;
     char separator = ',';
     for (std::string line; std::getline(lines, line);) {
-        if (line.starts_with('[')) {
+        const std::string name = TitleInCells(line); // of a section or a record
+        if (name.starts_with('[')) {
             const auto [added, isNew] =
-                sections.try_emplace(line.substr(0, line.find(']') + 1), Section());
+                sections.try_emplace(name.substr(0, name.find(']') + 1), Section());
             section = isNew ? &added->second : nullptr;
             std::getline(lines, line); // the title
-        } else if (line.find_first_not_of(",;\t") == line.npos) {
+        } else if (name.empty()) {
             section = nullptr;
         } else if (section) {
             if (section->empty()) separator = SeparatorIn(line);
             line.resize(line.find_last_not_of(separator) + 1); // spreadsheets make all as wide
             section->push_back(SplitCells(line, separator,
-                                          line.starts_with("Volume") ? CountInCell : NumberInCell));
+                                          name.starts_with("Volume") ? CountInCell : NumberInCell));
         }
     }
 }

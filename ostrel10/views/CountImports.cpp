@@ -251,10 +251,10 @@ std::vector<fs::path> AskForFiles(const COstrelDoc& document, const char* captio
 
 void ImportLayoutFile(COstrelDoc& document, const fs::path& file) {
     const Fields lines = LinesOf(file);
-    if (lines.size() < 2 || lines[0] != "Layout Data")
+    if (lines.size() < 2 || TitleInCells(lines[0]) != "Layout Data")
         return Tell("Selected file is not a KTDF layout file.");
     const char separator = SeparatorIn(lines[1]);
-    const Fields titles = SplitFields(lines[1], {&separator, 1});
+    const Fields titles = SplitFields(lines[1], {&separator, 1}, {.quotes = true});
     if (!std::ranges::all_of(titles, [blank = NewIntersection()](const std::string& title) {
             return LayoutColumn(*blank, title) != nullptr;
         }))

@@ -170,7 +170,7 @@ bool TSmartTextFile::WriteData(const std::filesystem::path& file, int node, sGro
     }
     std::error_code problem;
     const bool exists = !held.IsNewFile() && std::filesystem::exists(file, problem);
-    if ((exists || problem) && !old->OpenRead(file)) {
+    if ((exists || problem) && !old->OpenRenewed(file)) {
         LogData(old->Trouble());
         return false;
     }

@@ -199,7 +199,8 @@ void TTimingFile::ReadReference(TimePlanInput& input, const TCTimePlan& plan) co
     input.refPhases = phases;
     if (phases[1] == 0) return; // "0": none
 
-    const char sign = text[text.find_last_not_of(' ')];
+    // a spreadsheet makes a number of "26-", which is "-26"
+    const char sign = text.front() == '-' ? '-' : text[text.find_last_not_of(' ')];
     const int clearance = HasField(faClr) ? GetTenths(faClr) : plan.GetReferenceClearance();
     input.clearance = sign == '-' ? clearance : 0;
     if (sign == '-') {

@@ -12,6 +12,17 @@ TEST(SpreadsheetCells, AreTakenOutOfTheirQuotes) {
     EXPECT_EQ(QuotedIfItHolds("\"Old\" Road"), "\"\"\"Old\"\" Road\"");
 }
 
+TEST(SpreadsheetCells, TitlesKeepOnlyTheQuotesThatTheyNeed) {
+    for (const auto& [line, title] :
+         {std::pair{R"("60 Minute Counts",,,)", "60 Minute Counts"},
+          {R"("Time: 07:00";"60 Minute Counts";"";)", "Time: 07:00;60 Minute Counts"},
+          {R"("Elm, 5th","a,"",b","PM",)", R"("Elm, 5th","a,"",b",PM)"},
+          {R"("Old" Road,5'6" high,,)", R"("Old" Road,5'6" high)"},
+          {"\"two\r\nlines\",", "\"two\r\nlines\""},
+          {",,,", ""}})
+        EXPECT_EQ(TitleInCells(line), title);
+}
+
 TEST(SpreadsheetCells, ComeInUtf8OrInTheCodePage) {
     EXPECT_EQ(InCodePage("Gdańska,Kwiatów,1\u00A0250"), "Gda?ska,Kwiat\xF3w,1\xA0"
                                                         "250");

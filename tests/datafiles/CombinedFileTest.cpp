@@ -7,6 +7,7 @@
 #include "SpreadsheetCells.h"
 #include "TemporaryFolder.h"
 #include "TestFolders.h"
+#include "TextsInQuotes.h"
 #include <csignal>
 #include <gmock/gmock.h>
 #include <sstream>
@@ -292,12 +293,13 @@ TEST(CombinedFile, IsReadAsSpreadsheetsOfEveryRegionSaveIt) {
     editor.net.convertUnits(true);
     editor.net.SaveFileEx(folder / "own.csv", false);
     const std::string own = FileContent(folder / "own.csv");
-    for (const char separator : {',', ';', '\t'}) {
-        PutFile(folder / "saved.csv", InOtherRegion(own, separator));
+    for (const std::string& saved : {InOtherRegion(own, ','), InOtherRegion(own, ';'),
+                                     InOtherRegion(own, '\t'), WithTextsInQuotes(own)}) {
+        PutFile(folder / "saved.csv", saved);
         DataFileEditor other;
         ASSERT_EQ(other.net.OpenFile(folder / "saved.csv"), TSNetwork::OpenResult::Opened);
         other.net.SaveFileEx(folder / "again.csv", false);
-        EXPECT_TRUE(FileContent(folder / "again.csv") == own) << separator;
+        EXPECT_TRUE(FileContent(folder / "again.csv") == own) << saved.substr(0, 99);
     }
 }
 

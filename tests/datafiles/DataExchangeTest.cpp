@@ -6,6 +6,7 @@
 #include "PonErrorCheck.h"
 #include "PonNodeSUnit.h"
 #include "TemporaryFolder.h"
+#include "TextsInQuotes.h"
 #include <gmock/gmock.h>
 #include <random>
 
@@ -602,8 +603,11 @@ TEST_F(Exchange, WrittenVolumesAreReadAgain) {
             Group("NB").SetData(1, itVolume);
             net.dataTimeFrom = 420;
             net.dataTimeTo = 480;
-            ReadCounts(FileContent(file), {vmAllTimes});
-            EXPECT_EQ(Group("NB").mLaneGroupVolume, volume) << FileContent(file);
+            for (const std::string& saved :
+                 {FileContent(file), WithTextsInQuotes(FileContent(file))}) {
+                ReadCounts(saved, {vmAllTimes});
+                EXPECT_EQ(Group("NB").mLaneGroupVolume, volume) << saved;
+            }
         }
     }
 }

@@ -77,15 +77,22 @@ TEST_F(OptimisationResults, SummariesAreSharesOfTheirOwnCycle) {
 }
 
 TEST_F(OptimisationResults, FailuresAreToldOnceAndNeverCalledComplete) {
-    ScriptedPrompts prompts{{mrOk}, {mrOk}, {mrOk}};
+    ScriptedPrompts prompts{{mrOk}, {mrOk}, {mrOk}, {mrOk}, {mrOk}};
     opt.RawMOENetInfo("90,5,NB");
     opt.RawMOENetInfo("x" + std::string(40, ','));
     EXPECT_TRUE(opt.Database().Query("SELECT * FROM RawMOESummary").empty());
     EXPECT_FALSE(opt.WriteSummary(folder / "no such folder/a.csv"));
     EXPECT_FALSE(AppendTimings(n1.net, opt, {}, "SATURDAY NOON", folder / "timing.dat"));
+    const std::string workbook("PK\3\4\24\0\6\0", 8);
+    PutFile(folder / "book.xlsx", workbook);
+    EXPECT_FALSE(opt.WriteSummary(folder / "book.xlsx"));
+    EXPECT_FALSE(AppendTimings(n1.net, opt, {}, "AM", folder / "book.xlsx"));
     EXPECT_THAT(prompts.asked, testing::ElementsAre(HasSubstr("Unable to insert record."),
                                                     "File in use.  Close file and re-try.",
-                                                    HasSubstr("Only a .csv file holds")));
+                                                    HasSubstr("Only a .csv file holds"),
+                                                    HasSubstr("book.xlsx\" holds more than text"),
+                                                    HasSubstr("Could not write to")));
+    EXPECT_EQ(FileContent(folder / "book.xlsx"), workbook);
 }
 
 TEST_F(OptimisationResults, RunsAreAppendedUnderOneHeader) {
@@ -156,6 +163,10 @@ TEST_F(OptimisationResults, WhatARecordDoesNotTellStays) {
     EXPECT_EQ(plan("S2,S4,S6,CL,OFF,REF,CLR", "60,,60,100,7,26-,5"),
               std::tuple(600, 400, refYellow, 80, 206))
         << "its own clearance is 4 s";
+    EXPECT_EQ(plan("OFF,REF,CLR", "7,-26,5"), std::tuple(600, 400, refYellow, 80, 206))
+        << "as spreadsheets save it";
+    EXPECT_EQ(plan("OFF,REF,CLR", "7,2-6,5"), std::tuple(600, 400, refGreen, 70, 206));
+    plan("OFF,REF,CLR", "7,26-,5");
     EXPECT_EQ(plan("S2,S4,S6", "50,50,50"), std::tuple(500, 500, refYellow, 80, 206));
     EXPECT_EQ(plan("OFF", "31"), std::tuple(500, 500, refYellow, 310, 206));
     for (const char* reference : {"PHASE 6", "ph. 6"})

@@ -6,6 +6,7 @@
 #include "StudyXml.h"
 #include "TemporaryFolder.h"
 #include "TextFields.h"
+#include "TextsInQuotes.h"
 #include "UndoManager.h"
 #include <gmock/gmock.h>
 
@@ -254,20 +255,23 @@ TEST(CombinedFile, ASecondHourJoinsTheFirstAndIsOneStepToUndo) {
 
 TEST(CombinedFile, IsReadAsSpreadsheetsSaveIt) {
     const TemporaryFolder folder;
-    PutFile(folder / "a.csv",
-            "\xEF\xBB\xBF[Network];;;\nNetwork Settings;;;\nRECORDNAME;DATA;;\n"
-            "ScenarioTime;7:30;;\nMetric;1;;\n;;;\n[Nodes];;;\nNode Data;;;\n"
-            "INTID;TYPE;X;Y\n12;3;0,5;0\n;;;\n[Links];;;\nLink Data;;;\n"
-            "RECORDNAME;INTID;NB;\nName;12;Caf\xC3\xA9 Road;\nDistance;12;*30,48;\n;;;\n"
-            "[Lanes];;;\nLane Group Data;;;\nRECORDNAME;INTID;NBT;\nVolume;12;1.250;\n");
-    DBufferedFile archive;
-    archive.OpenRead(folder / "a.csv");
-    Study study;
-    ASSERT_EQ(StudyCombinedFile(archive, &study).Read(), 1);
-    const Approach& north = *study.FindIntersection(12)->FindApproach(kNorthbound);
-    EXPECT_EQ(north.GetName(), "Caf\xE9 Road");
-    EXPECT_EQ(north.adjIntDist.value, 100);
-    EXPECT_EQ(north.GetVolumeInHour(7 * kHour + 1800), 1250);
+    const std::string file =
+        "[Network];;;\nNetwork Settings;;;\nRECORDNAME;DATA;;\n"
+        "ScenarioTime;7:30;;\nMetric;1;;\n;;;\n[Nodes];;;\nNode Data;;;\n"
+        "INTID;TYPE;X;Y\n12;3;0,5;0\n;;;\n[Links];;;\nLink Data;;;\n"
+        "RECORDNAME;INTID;NB;\nName;12;Caf\xC3\xA9 Road;\nDistance;12;*30,48;\n;;;\n"
+        "[Lanes];;;\nLane Group Data;;;\nRECORDNAME;INTID;NBT;\nVolume;12;1.250;\n";
+    for (const std::string& saved : {"\xEF\xBB\xBF" + file, WithTextsInQuotes(file, ';')}) {
+        PutFile(folder / "a.csv", saved);
+        DBufferedFile archive;
+        archive.OpenRead(folder / "a.csv");
+        Study study;
+        ASSERT_EQ(StudyCombinedFile(archive, &study).Read(), 1);
+        const Approach& north = *study.FindIntersection(12)->FindApproach(kNorthbound);
+        EXPECT_EQ(north.GetName(), "Caf\xE9 Road");
+        EXPECT_EQ(north.adjIntDist.value, 100);
+        EXPECT_EQ(north.GetVolumeInHour(7 * kHour + 1800), 1250);
+    }
 }
 
 TEST(CombinedFile, AnHourWithoutATimeOfDayNeverStandsBesideCounts) {

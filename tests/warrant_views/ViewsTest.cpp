@@ -6,6 +6,7 @@
 #include "StoredText.h"
 #include "TemporaryFolder.h"
 #include "TextBoxes.h"
+#include "TextsInQuotes.h"
 #include "TypedFields.h"
 #include "WarrantCharts.h"
 #include "WarrantPageView.h"
@@ -186,6 +187,15 @@ TEST_F(Views, TurnsThatCountForNothingNeitherHideTheLeftTurnsNorTakeTheirEdits) 
     EXPECT_EQ(view.Grid().GetCells(2, kSeven), "31");
     view.Grid().Enter(kSeven, 2, "47");
     EXPECT_EQ(east.GetVolumeInHour(7 * kHour), 47);
+}
+
+TEST_F(Views, ALayoutIsReadAsSpreadsheetsSaveIt) {
+    const std::string titles = "Layout Data,,\r\nINTID,INTNAME,TYPE\r\n";
+    ImportLayoutFile(doc, File(titles + "14,\"Elm, 5th\",3\r\n"));
+    ImportLayoutFile(doc, File(WithTextsInQuotes(titles + "15,Oak,3\r\n")));
+    ASSERT_EQ(doc.GetStudy()->intersections.GetCount(), 3);
+    EXPECT_EQ(doc.GetStudy()->FindIntersection(14)->nameProperty.ToString(), "Elm, 5th");
+    EXPECT_EQ(doc.GetStudy()->FindIntersection(15)->nameProperty.ToString(), "Oak");
 }
 
 TEST_F(Views, NodesAheadOfAMalformedLineAreShownAndCountAsAChange) {

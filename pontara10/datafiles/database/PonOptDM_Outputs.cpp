@@ -142,8 +142,8 @@ bool TdmOpt::WriteSummaryOf(OptTable table, const fs::path& file) {
     const bool isNew = !fs::exists(file, ignored);
     TTextFile output;
     if (!output.OpenAppend(file))
-        return failed(layout.groups.empty() ? "File in use.  Close file and re-try."
-                                            : "File in use.  Close file and re-try.");
+        return failed(output.Trouble().empty() ? "File in use.  Close file and re-try."
+                                               : output.Trouble());
     if (isNew) {
         std::string header;
         for (const Column& column : columns)
