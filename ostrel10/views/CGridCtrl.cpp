@@ -143,7 +143,7 @@ void CGridCtrl::OnEditPaste() {
     EndEdit();
     if (!CanPaste() || !InOneStep) return;
     // an empty line keeps its row
-    QStringList lines = QApplication::clipboard()->text().remove('\r').split('\n');
+    QStringList lines = PastedText().remove('\r').split('\n');
     if (lines.back().isEmpty()) lines.removeLast();
     const TGridRect block = GetSelection();
     const std::vector<int> rows = ShownRows(block.Top, RowCount() - 1);
@@ -226,8 +226,7 @@ void CGridCtrl::EndEdit() {
 }
 
 bool CGridCtrl::EditorKey(const QKeyEvent& event) {
-    if (event.matches(QKeySequence::Paste) && HasSeveralCells(QApplication::clipboard()->text()))
-        return OnEditPaste(), true;
+    if (event.matches(QKeySequence::Paste) && PastesSeveralCells()) return OnEditPaste(), true;
     const bool atStart = editor->cursorPosition() == 0,
                atEnd = editor->cursorPosition() == editor->text().size();
     uint16_t move = Key::None;

@@ -1,3 +1,4 @@
+#include "CellBlock.h"
 #include "EntryNotices.h"
 #include "PasteKey.h"
 #include "PonGrapHelpUnit.h"
@@ -319,6 +320,25 @@ TEST_F(PropSheetTest, BlocksGoThroughTheClipboard) {
     GoTo(1, Kind);
     PressPaste(*QApplication::focusWidget());
     EXPECT_EQ(posts, (std::vector<Post>{{1, Kind, 2, "Split"}, {1, Phases, 0, "8"}}));
+}
+
+TEST_F(PropSheetTest, EmptyCellsInFrontOfACopiedBlockKeepTheirPlaces) {
+    const struct {
+        const char *text, *places, *marked, *pasted;
+    } cases[] = {
+        {"5\t\n\t6\n", "C;X3;Y2;K5\nC;X4;Y3;K6\n", "Sheet1.B2:E4", "\t\t\t\n\t\t5\t\n\t\t\t6\n"},
+        {"\t5\n", "C;X1;Y1;K\"\"\nC;X2;Y1;K5\n", "Sheet1.A1:B1", "\t5\n"}, // a formula's text
+        {"\t\n\t5\n", "C;X2;Y2;K5\n", "Sheet1.A1:B2", "\t\n\t5\n"},        // of two marked blocks
+        {"5\t6\n", "C;X2;Y3;K5\nC;X3;Y3;K6\n", "'A.1'.A1:C1048576", "5\t6\n"}, // whole columns
+    };
+    for (const auto& [text, places, marked, pasted] : cases) {
+        CopyInCalc(text, places, marked);
+        EXPECT_EQ(PastedText(), pasted);
+    }
+    CopyInCalc("270", "C;X1;Y2;K270\n");
+    GoTo(1, Lanes);
+    PressPaste(*sheet.OpenControl());
+    EXPECT_EQ(posts, (std::vector<Post>{{1, Volume, 270, "270"}}));
 }
 
 TEST_F(PropSheetTest, WhatIsTypedOverABlockGoesIntoItsFirstCellAndDelEmptiesAll) {

@@ -1,4 +1,8 @@
 #include "CellBlock.h"
+#include <QApplication>
+#include <QClipboard>
+#include <QMimeData>
+#include <QRegularExpression>
 
 static QString Quoted(QString text) {
     const bool needsQuotes = text.startsWith('"') || text.contains('\t') || text.contains('\n');
@@ -44,6 +48,43 @@ CellBlock TextToCellBlock(const QString& text) {
     return rows;
 }
 
-bool HasSeveralCells(const QString& text) {
-    return text.contains('\t') || text.trimmed().contains('\n');
+// Calc's text holds no more than the filled part of the marked cells. Another form names the place
+// that each filled cell has among these, as "C;X3;Y2;K120".
+static CellBlock EmptyFrontAdded(const QMimeData& copied, CellBlock rows) {
+    static const QRegularExpression filledCell("^C;X(\\d+);Y(\\d+);",
+                                               QRegularExpression::MultilineOption);
+    const QString places = copied.data("application/x-openoffice-sylk;windows_formatname=\"Sylk\"");
+    QRect filled;
+    for (const QRegularExpressionMatch& cell : filledCell.globalMatch(places))
+        filled |= QRect(cell.captured(1).toInt(), cell.captured(2).toInt(), 1, 1);
+    // of several marked blocks the text holds all
+    if (filled.size() !=
+        QSize(static_cast<int>(rows.front().size()), static_cast<int>(rows.size())))
+        return rows;
+    for (QStringList& row : rows) row = QStringList(filled.left() - 1, "") + row;
+    return CellBlock(filled.top() - 1, QStringList(filled.right(), "")) + rows;
+}
+
+// Their user means what they hold, wherever it begins. All cells of a sheet would also take Calc
+// minutes.
+static bool AreWholeRowsOrColumns(const QMimeData& copied) {
+    static const QRegularExpression whole("\\.([A-Z]+1:[A-Z]+1048576|A\\d+:XFD\\d+)\\b");
+    return QString(copied.data("application/x-openoffice-link;windows_formatname=\"Link\""))
+        .contains(whole);
+}
+
+QString PastedText() {
+    const QMimeData* copied = QApplication::clipboard()->mimeData();
+    if (!copied) return {};
+    const QString text = copied->text();
+    if (!copied->hasFormat("application/x-libreoffice-tsvc") || AreWholeRowsOrColumns(*copied))
+        return text;
+    const CellBlock rows = TextToCellBlock(text), whole = EmptyFrontAdded(*copied, rows);
+    return whole == rows ? text : CellBlockToText(whole);
+}
+
+bool PastesSeveralCells() {
+    const QString text = PastedText();
+    return text.contains('\t') || text.trimmed().contains('\n') ||
+           text != QApplication::clipboard()->text();
 }

@@ -6,4 +6,8 @@
 using CellBlock = QList<QStringList>;
 QString CellBlockToText(const CellBlock& rows);
 CellBlock TextToCellBlock(const QString& text);
-bool HasSeveralCells(const QString& text);
+
+// What is to be pasted: the clipboard's text, with the empty cells in front that LibreOffice Calc
+// leaves out of it.
+QString PastedText();
+bool PastesSeveralCells(); // or the text of one

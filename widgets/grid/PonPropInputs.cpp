@@ -8,7 +8,6 @@
 #include "TypingPlace.h"
 #include <QAbstractItemView>
 #include <QApplication>
-#include <QClipboard>
 #include <QKeyEvent>
 #include <QStyledItemDelegate>
 #include <QStyleOption>
@@ -98,8 +97,7 @@ bool TInplaceEditD::LeavesCell(uint16_t key, Shift shift) const {
 void TInplaceEditD::keyPressEvent(QKeyEvent* event) {
     const uint16_t key = KeyCodeOf(*event);
     const Shift shift = ShiftOf(*event);
-    if (event->matches(QKeySequence::Paste) && HasSeveralCells(QApplication::clipboard()->text()))
-        return Grid.PasteBlock();
+    if (event->matches(QKeySequence::Paste) && PastesSeveralCells()) return Grid.PasteBlock();
     if (key == Key::F12) return Grid.RevertInput();
     if (LeavesCell(key, shift)) return event->setAccepted(Grid.KeyDown(key, shift));
     if (Grid.OnKeyDown && Grid.OnKeyDown(key, shift)) return;

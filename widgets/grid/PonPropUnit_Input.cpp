@@ -413,7 +413,7 @@ std::string TPropSheet::CopiedText(int col, int row) const {
 }
 
 void TPropSheet::PasteBlock() {
-    const QString text = QApplication::clipboard()->text();
+    const QString text = PastedText();
     if (text.isEmpty() || posting) return;
     CancelInput();
     const CellBlock lines = TextToCellBlock(text);
