@@ -193,7 +193,8 @@ bool DText::Paint(SIM_Canvas& canv) const {
 bool DText::PaintTrans(SIM_Canvas& canv, const DTranslator& rTrans) const {
     if (strText.length() == 0) return false;
     DFontDefn font = FontDefn();
-    font.nHeight = rTrans.TranslateRadius(font.nHeight);
+    font.nHeight = exactHeight > 0 ? std::max(Round(std::round(exactHeight * rTrans.Scale())), 1)
+                                   : rTrans.TranslateRadius(font.nHeight);
     font.nAngle = rTrans.TranslateAngle(font.nAngle);
     return canv.Text(Translated(ptStart, rTrans), strText.view(), font);
 }

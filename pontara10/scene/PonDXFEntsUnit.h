@@ -24,7 +24,8 @@ public:
     DTranslator(int a_nScale100, const PointInfo& a_rPt, int a_nAngle,
                 const DTranslator* a_pTransNext);
     void TranslatePoints(std::span<PointInfo> pts) const;
-    int TranslateRadius(int nDist) const; // widths and heights too
+    int TranslateRadius(int nDist) const; // widths too
+    double Scale() const;
     int TranslateAngle(int a_nAngle) const;
     int Depth() const { return pTransNext ? pTransNext->Depth() + 1 : 1; }
 
@@ -70,6 +71,7 @@ public:
 
     DLayer* pLayer = nullptr;
     Colour mEntityColor = LayerColour;
+    bool isOnLayout = false; // in a DXF file: a part of a printed sheet, and not of the drawing
 };
 
 class DLayer : public SIM_SceneListItem {
@@ -219,6 +221,7 @@ public:
     int32_t nAlign = 0; // justification: low 4 bits across, next 4 bits upright
     DString strText;
     int32_t nHeight = 0, nAngle = 0;
+    double exactHeight = 0; // given by a DXF file: an insert may enlarge what is below 1
     DTextStyle* pStyle;
     Colour crBack = NoColour;
 

@@ -88,6 +88,10 @@ int DTranslator::TranslateRadius(int nDist) const {
     return pTransNext ? pTransNext->TranslateRadius(nDist) : nDist;
 }
 
+double DTranslator::Scale() const {
+    return std::abs(nScale100) / 100.0 * (pTransNext ? pTransNext->Scale() : 1);
+}
+
 int DTranslator::TranslateAngle(int a_nAngle) const {
     a_nAngle = AddChk(a_nAngle, nAngle);
     if (a_nAngle >= 360) a_nAngle %= 360;

@@ -123,7 +123,9 @@ void SIM_BackScene::DXFReadEnts(DDXFFile& dfile, SIM_List& el, std::string_view 
             SIM_SceneListItem* item = kind->make(*this);
             try {
                 item->ReadDXF(*this, dfile);
-                AddToList(item, el, content);
+                // what belongs to another item goes where that goes
+                if (!item->isOnLayout || content != ListContent::Items)
+                    AddToList(item, el, content);
             } catch (const ArithmeticError&) { itemsLeftOut = true; }
         } else if (EndsAtOthers(content)) {
             return dfile.Backup();
@@ -145,6 +147,7 @@ bool SIM_SceneListItem::ReadDXF(SIM_BackScene& img, DDXFFile& dfile) {
             pLayer = img.GetLayer(value.Text());
             continue;
         }
+        if (group == 67) isOnLayout = value.GetInt() == 1;
         if (group == 62)
             mEntityColor =
                 value.GetInt() == layerColourIndex ? LayerColour : DXFColorToRGB(value.GetInt());
@@ -218,7 +221,11 @@ void DText::ProcessData(SIM_BackScene& img, DDXFFile&, int nGroup, DVariant& var
     case 11: ptStart.x = length(); break;
     case 20: ptStart.y = length(); break;
     case 21: ptStart.y = SubChk(length(), HeightBelowMiddle()); break;
-    case 40: nHeight = length(); break;
+    case 40:
+        nHeight = length();
+        exactHeight = std::min(varnt.GetDouble() * img.GetPrecMult(), 1e9);
+        if (exactHeight > 0) nHeight = std::max(nHeight, 1); // 0 leaves it to the style
+        break;
     case 50: nAngle = varnt.GetInt(); break;
     case 72: nAlign = (nAlign & ~0xF) | (varnt.GetInt() & 0xF); break;
     case 73:

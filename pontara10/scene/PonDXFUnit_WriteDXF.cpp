@@ -151,7 +151,7 @@ bool DSolid::DXFWrite(SIM_BackScene& img, DDXFFile& dfile) const {
 void DText::DXFWriteStart(SIM_BackScene& img, DDXFFile& dfile) const {
     DXFWriteClassLayCol(dfile);
     WritePoint(dfile, img, ptStart);
-    WriteLength(dfile, img, 40, nHeight);
+    dfile.WriteGroup(40, (exactHeight > 0 ? exactHeight : nHeight) / img.GetPrecMult());
     dfile.WriteGroup(1, strText.view());
 }
 

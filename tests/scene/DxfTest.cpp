@@ -199,6 +199,26 @@ TEST_F(Dxf, TextsStandWhereTheyAreAligned) {
     }
 }
 
+TEST_F(Dxf, SmallTextsStaySmall) {
+    Read("0 SECTION 2 BLOCKS 0 BLOCK 2 sign 0 TEXT 1 A 40 0.3 0 TEXT 1 B 40 0.1 0 ENDBLK 0 ENDSEC "
+         "0 SECTION 2 ENTITIES 0 TEXT 1 C 40 0.3 0 INSERT 2 sign 41 20 0 INSERT 2 sign 0 ENDSEC");
+    std::vector<int> heights;
+    for (const auto& figure : Painted(scene)) heights.push_back(figure.font.height);
+    EXPECT_EQ(heights, (std::vector{1, 6, 2, 1, 1}));
+}
+
+TEST_F(Dxf, WhatLiesOnALayoutIsPassedOver) {
+    ReadEntities(
+        "0 LWPOLYLINE 67 1 10 1 20 1 10 9 20 9 0 POLYLINE 67 1 0 VERTEX 10 1 0 VERTEX 10 9 "
+        "0 SEQEND 0 INSERT 67 1 2 frame 66 1 0 ATTRIB 1 Sheet 0 SEQEND "
+        "0 POLYLINE 67 0 0 VERTEX 67 1 10 500 0 VERTEX 67 1 10 900 0 SEQEND");
+    EXPECT_EQ(First<DPolyline>().pNext, nullptr);
+    RectInfo extent;
+    EXPECT_TRUE(scene.FindSceneExtent(extent));
+    EXPECT_EQ(extent.L, 500);
+    EXPECT_EQ(extent.r, 900);
+}
+
 TEST_F(Dxf, BlocksAreMovedToTheirBaseAndScaledByTheirInserts) {
     Read("0 SECTION 2 BLOCKS 0 BLOCK 2 post 10 5 20 5 0 LINE 10 5 20 5 11 8 21 5 0 ENDBLK 0 ENDSEC "
          "0 SECTION 2 ENTITIES 0 INSERT 2 post 10 100 20 100 0 INSERT 2 post 10 100 20 200 41 2 0 "
