@@ -26,8 +26,31 @@ IniFile& ProgramSettings() {
     return Settings(ThisProgram().settingsFile);
 }
 
+namespace {
+
+// The Wayland plugin never hears that the session ends, and raises no window that is called. So X11
+// comes first, unless the user has chosen. The choice is gone once the application stands: programs
+// that it starts have their own.
+class X11First {
+public:
+    X11First() {
+        if (isOurs) qputenv(kPlatform, "xcb;wayland");
+    }
+    ~X11First() {
+        if (isOurs) qunsetenv(kPlatform);
+    }
+    X11First(const X11First&) = delete;
+    X11First& operator=(const X11First&) = delete;
+
+private:
+    static constexpr const char* kPlatform = "QT_QPA_PLATFORM";
+    const bool isOurs = qEnvironmentVariableIsEmpty(kPlatform);
+};
+
+} // namespace
+
 SuiteApplication::SuiteApplication(int& argc, char** argv, ProgramIdentity program)
-    : QApplication(argc, argv) {
+    : QApplication((X11First(), argc), argv) {
     std::signal(SIGXFSZ, SIG_IGN); // a file at its size limit is a write that fails, not the end
     SetThisProgram(std::move(program));
     setApplicationDisplayName("");
