@@ -123,6 +123,19 @@ TEST(DateEdit, ReadsTheLongDatesOfEveryRegion) {
     }
 }
 
+TEST(DateEdit, TheNameOfAMonthIsTheMonthWhereverItStands) {
+    DateEdit box;
+    box.setLocale(QLocale::English);
+    for (const char* format : {"MM/dd/yyyy", "dd.MM.yyyy", "yyyy-MM-dd"})
+        for (const char* typed : {"7 Jan 2030", "January 7, 2030", "2030 jan 7", "Mon 7-JAN-30"}) {
+            box.setDisplayFormat(format);
+            box.setDate({2026, 12, 31});
+            box.findChild<QLineEdit*>()->setText(typed);
+            QTest::keyClick(&box, Qt::Key_Return);
+            EXPECT_EQ(box.date(), QDate(2030, 1, 7)) << typed << " shown as " << format;
+        }
+}
+
 TEST(DateEdit, ArrowKeysTurnTheFieldUnderTheCursor) {
     DateEdit box;
     box.setLocale(QLocale::Spanish);

@@ -106,10 +106,14 @@ QString WithWesternDigits(const QString& text) {
     return QString::fromStdU32String(letters);
 }
 
-// "Saturday, June 6, 2026" has the numbers 6, 6 and 2026.
-QStringList NumbersIn(const QString& typed, const QLocale& region) {
+QStringList NumbersIn(const QString& text) {
     static const QRegularExpression kOthers("\\D+");
-    QString text = WithWesternDigits(typed);
+    return text.split(kOthers, Qt::SkipEmptyParts);
+}
+
+// "Saturday, June 6, 2026" has the fields "Jun", 6 and 2026: a month's name tells their order.
+QStringList FieldsIn(const QString& typed, const QLocale& region) {
+    const QString text = WithWesternDigits(typed);
     for (const auto length : {QLocale::LongFormat, QLocale::ShortFormat})
         for (int month = 1; month <= 12; ++month) {
             const QString name = region.monthName(month, length);
@@ -117,9 +121,13 @@ QStringList NumbersIn(const QString& typed, const QLocale& region) {
             const QRegularExpression word("(?<![\\pL\\d])" + QRegularExpression::escape(name) +
                                               "(?!\\pL)",
                                           QRegularExpression::CaseInsensitiveOption);
-            text.replace(word, QString::number(month) + ' ');
+            const QRegularExpressionMatch found = word.match(text);
+            if (found.hasMatch())
+                return NumbersIn(text.left(found.capturedStart())) +
+                       QStringList(QLocale::c().monthName(month, QLocale::ShortFormat)) +
+                       NumbersIn(text.mid(found.capturedEnd()));
         }
-    return text.split(kOthers, Qt::SkipEmptyParts);
+    return NumbersIn(text);
 }
 
 } // namespace
@@ -127,8 +135,8 @@ QStringList NumbersIn(const QString& typed, const QLocale& region) {
 QDateTime DateEdit::Read(const QString& typed) const {
     static const QRegularExpression kWeekday("d{3,4}"), kUndivided("^(\\d\\d)(\\d\\d)(\\d{4})$");
     const QString format = displayFormat().remove(kWeekday).replace("MMM", "M");
-    const QString numbers = NumbersIn(typed, locale()).join('/').replace(kUndivided, "\\1/\\2/\\3");
-    const auto date = ReadShownDate(StoredText(numbers), StoredText(format));
+    const QString fields = FieldsIn(typed, locale()).join('/').replace(kUndivided, "\\1/\\2/\\3");
+    const auto date = ReadShownDate(StoredText(fields), StoredText(format));
     if (!date) return {};
     const DateFields read = DecodeDateTime(*date);
     return QDate(read.year, read.month, read.day).startOfDay();
