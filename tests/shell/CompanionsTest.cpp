@@ -103,6 +103,11 @@ TEST_F(Companions, WhoReadsAColleaguesNetworkIsAskedBeforeHeChangesItsSimulation
         const ScriptedPrompts prompts{{mrNo}};
         EXPECT_FALSE(simulation->MayStoreSettings());
     }
+    {
+        const ProtectedFolder study(folder.path);
+        const ScriptedPrompts prompts{};
+        EXPECT_TRUE(simulation->MayStoreSettings()) << "they hold for him alone";
+    }
     EXPECT_TRUE(IsReadOnly());
     colleague.Release();
     const ScriptedPrompts prompts{{mrOk}}; // to save it all the same

@@ -2,6 +2,7 @@
 #include "Folders.h"
 #include "PlaybackBar.h"
 #include "Prompts.h"
+#include "SafeFileWriter.h"
 #include "SimMainFrm.h"
 #include "SimRecordMultiFrm.h"
 #include "SimReportwnFrm.h"
@@ -136,7 +137,11 @@ ISimWindow::OldRuns TQL7FrameWnd::AskToDeleteRuns(const std::vector<std::filesys
 }
 
 bool TQL7FrameWnd::MayStoreSettings() {
-    return !isReadOnly || !isReadOnly(mQuillonFrameNet.NetworkFileName) ||
+    const std::filesystem::path& network = mQuillonFrameNet.NetworkFileName;
+    if (!isReadOnly || !isReadOnly(network)) return true;
+    const std::filesystem::path settings = TCNetwork::SideSettingsPath(network);
+    const bool areKept = MayWrite(settings) && MayWrite(settings.parent_path());
+    return !areKept ||
            Prompts().Message({"This file was not opened with write privileges.\n"
                               "The settings are kept beside it, for everybody who simulates it.\n"
                               "Do you want to save anyways?",
