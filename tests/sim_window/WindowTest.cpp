@@ -353,7 +353,8 @@ TEST_F(SimWindow, TellsOnceThatItRecordsIntoTheTemporaryFolderAndFindsItsRunTher
                     HasSubstr("can be simulated all the same"))));
     window->ChooseRun(0);
     EXPECT_TRUE(Sim().DataAvailable());
-    EXPECT_EQ(Sim().mHistoryManager.HistoryFileName(), elsewhere / "net.hst");
+    EXPECT_EQ(Sim().mHistoryManager.HistoryFileName(),
+              elsewhere / ("Quillon-" + std::to_string(::getuid())) / "net.hst");
     window.reset();
 }
 
@@ -536,8 +537,10 @@ TEST_F(SimWindow, TheViewerFindsTheAerialPictureOfAProtectedStudy) {
     qputenv("TMPDIR", (elsewhere / "").c_str());
     const auto restore = qScopeGuard([] { qunsetenv("TMPDIR"); });
     PutFile(elsewhere / "own", "somebody's own");
-    std::filesystem::create_symlink(elsewhere / "own", elsewhere / "net.sim"); // by another user
     const ProtectedFolder study(folder.path);
+    const auto recordings = elsewhere / ("Quillon-" + std::to_string(::getuid()));
+    std::filesystem::create_directory(recordings);
+    std::filesystem::create_symlink(elsewhere / "own", recordings / "net.sim");
     const ProgramWindow viewer("Orvik 10", [](const ProgramMessage&) { return 1; });
 
     prompts.answers = {{mrOk}, {mrYes}}; // recordings go elsewhere; the 3D file will be large
@@ -546,7 +549,7 @@ TEST_F(SimWindow, TheViewerFindsTheAerialPictureOfAProtectedStudy) {
     Trigger("dxbRecord");
     FinishRecording();
     Trigger("dxbOrvik");
-    EXPECT_THAT(IniFile(elsewhere / "net.sim").ReadString("Back70:", "BackInfo0"),
+    EXPECT_THAT(IniFile(recordings / "net.sim").ReadString("Back70:", "BackInfo0"),
                 testing::StartsWith("2;" + (folder / "photo.png").string() + ";"));
     EXPECT_EQ(FileContent(elsewhere / "own"), "somebody's own");
     window.reset();

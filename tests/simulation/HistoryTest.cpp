@@ -336,7 +336,7 @@ TEST_F(History, AProtectedStudyIsPlayedAndRecordedAnewElsewhere) {
         Record();
         EXPECT_EQ(prompts.answers.size(), 0);
         EXPECT_TRUE(scheduler.DataAvailable());
-        EXPECT_TRUE(exists(elsewhere / "net.s3d"));
+        EXPECT_TRUE(exists(elsewhere / ("Quillon-" + std::to_string(::getuid())) / "net.s3d"));
         scheduler.SetForNoFile();
         scheduler.mDivertedHistories.clear();
         EXPECT_TRUE(study.IsAsItWas());

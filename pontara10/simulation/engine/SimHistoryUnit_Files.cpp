@@ -5,6 +5,7 @@
 #include "SimHistoryUnit.h"
 #include "SimSchedulerUnit.h"
 #include <charconv>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace quillon {
@@ -39,9 +40,13 @@ bool IsBeingWritten(const fs::path& file) {
     return ::access(file.c_str(), W_OK) == 0 && !FileLock().TryLock(file);
 }
 
+// In a folder of the user's own: others on this computer may simulate the same network.
 fs::path InTemporaryFolder(const fs::path& file) {
     std::error_code ignored;
-    return fs::temp_directory_path(ignored) / file.filename();
+    const fs::path folder =
+        fs::temp_directory_path(ignored) / ("Quillon-" + std::to_string(::getuid()));
+    ::mkdir(folder.c_str(), S_IRWXU);
+    return folder / file.filename();
 }
 
 } // namespace
