@@ -281,6 +281,43 @@ bool CountFile::HoldsStoredHours() const {
     return titles.areOwn && titles.duration == kHour && (titles.node > 0 || columnOf[faIntID] > 0);
 }
 
+// ---- places ----
+
+bool CountFile::MayNamePlaces(int k) const {
+    constexpr const char* kNames[] = {"SITE", "NODE", "INTERSECTION", "JUNCTION"};
+    return !flds[k].known && std::ranges::any_of(kNames, [&](const char* name) {
+        return flds[k].name.starts_with(name);
+    });
+}
+
+// Each leg of one intersection may have a site of its own, so two places have counted the same
+// movement.
+std::string CountFile::SeveralPlacesText(const std::filesystem::path& file) {
+    onlyNode = 1; // whichever it is
+    OpenRead(file);
+    std::map<std::tuple<std::string, int, int>, std::string> places; // by column and movement
+    while (!Eof()) {
+        const int kind = ReadLine();
+        if (kind == lkHeader && (columnOf[faIntID] > 0 || titles.node > 0)) break;
+        if (kind != lkRecord || !trouble.empty()) continue;
+        for (int k = 1; k <= nFlds; ++k) {
+            const auto& [name, place] = std::tie(flds[k].name, flds[k].curData);
+            if (place.empty() || !MayNamePlaces(k)) continue;
+            for (const Column& column : table->movements) {
+                const auto [vehicles, quality] = CountIn(column);
+                if (vehicles <= 0 || quality == cqNone) continue;
+                const auto [first, isFirst] =
+                    places.try_emplace({name, column.approach, column.movement}, place);
+                if (!isFirst && first->second != place)
+                    return "\"" + FromDisplay(file.filename().string()) +
+                           "\" has counts of several intersections, which its column " +
+                           Quoted(name) + " tells apart. Call it \"INTID\" to read one of them.";
+            }
+        }
+    }
+    return {};
+}
+
 // ---- records ----
 
 const std::string& CountFile::Cell(SIM_FieldEnum field) const {

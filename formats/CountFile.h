@@ -45,6 +45,9 @@ public:
     int ReadLine() override;
 
     int onlyNode = 0; // of a file that names none, neither in a column nor elsewhere
+    // Opens a file that is meant for one, and answers why it isn't: a column that isn't known, as
+    // "Site", tells several intersections apart. Empty for most.
+    std::string SeveralPlacesText(const std::filesystem::path& file);
 
     // Of the record last read. Days are counted from 30 December 1899, times are minutes after
     // midnight; -1 where the file doesn't say.
@@ -98,6 +101,7 @@ private:
     void TakeColumns();
     void TakeRecord();
     int NodeOfRecord() const;
+    bool MayNamePlaces(int k) const;
     void TakeDay(const std::string& date, const std::string& clock);
     void TakeTime(const std::string& clock);
     int ShortestStep();

@@ -143,6 +143,20 @@ void CountedTimes::LeaveOutUntimed(Day& day) const {
     day.erase(day.begin(), timed);
 }
 
+// Whether a longer count of all vehicles has what its parts have, and more.
+static bool Covers(const CountedTimes::Interval& sum,
+                   const std::vector<const CountedTimes::Interval*>& parts,
+                   const TMovementCounts& ofParts) {
+    bool lacksSome = std::ranges::any_of(parts, [&](const CountedTimes::Interval* part) {
+        return part->time + part->duration > sum.time + sum.duration;
+    });
+    ForEachMovement([&](int approach, int movement) {
+        lacksSome =
+            lacksSome || ofParts.counts[approach][movement] > sum.counts.counts[approach][movement];
+    });
+    return !lacksSome && sum.counts.total > ofParts.total;
+}
+
 void CountedTimes::LeaveOutOverlaps(Day& day) const {
     const auto isAsLong = [&](const Interval& each) {
         return each.duration == day.front().duration;
@@ -162,9 +176,10 @@ void CountedTimes::LeaveOutOverlaps(Day& day) const {
                 sum.Add(part.counts);
             }
         if (inside.empty()) continue;
-        const bool holds =
-            hour.isStored ? sum.counts != hour.counts.counts
-                          : isOfAllVehicles(&hour) && std::ranges::none_of(inside, isOfAllVehicles);
+        const bool holds = hour.isStored ? sum.counts != hour.counts.counts
+                                         : isOfAllVehicles(&hour) &&
+                                               std::ranges::none_of(inside, isOfAllVehicles) &&
+                                               Covers(hour, inside, sum);
         if (!holds) {
             LeaveOut(hour, RepeatedIn(inside.front()->table, hour.table));
             leftOut.insert(&hour);

@@ -105,6 +105,8 @@ int TVolumeFile::ReadFiles(const std::filesystem::path& fileOrMask, TVolumeStyle
         file.onlyNode = filter.curI;
         recsDone = 0;
         trouble = file.OpenRead(path) ? "" : file.Trouble();
+        if (trouble.empty() && filter.curI > 0)
+            trouble = CountFile(node, day).SeveralPlacesText(path);
         if (trouble.empty()) recsDone = ReadFile(file, lines[path]);
         if (!trouble.empty()) LogData(trouble);
         records += recsDone;

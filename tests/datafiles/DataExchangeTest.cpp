@@ -228,6 +228,8 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
         {"Date: 3/15/2016\nCars\nTIME,INTID,NBT\n700,5,41\n715,5,51\n\nAll Vehicles,,,\n,,,\n"
          "TIME,INTID,NBT,TOTAL\n700,5,45?,70\n715,5,50,81\n",
          "lines 4-5: the same time is counted already in the table of line 9, below \"All "},
+        {names + hour + "\nAll Vehicles\n" + names + "3/15/2016,07:00-08:00,5,150,\n",
+         "line 9: the same time"}, // of the heaviest movements, or until 7:45
         {names + hour + "\nTrucks in % of Total Vehicles\n" + names + "3/15/2016,0700,5,9,\n",
          "line 9: the same time"},
         {"Date: 3/15/2016\nTIME,INTID,NBT\n700,5,50\n\nDate: Wednesday\nTIME,INTID,NBT\n700,5,9\n",
@@ -333,6 +335,18 @@ TEST_F(Exchange, ACountOfOneIntersectionNeedsNoNumber) {
                 HasSubstr("No Intersections Read. Left out, line 2: IntID not specified"));
     DataExchange(net, 5, "%any%").ReadVolumes(file, vsCSV, *this);
     EXPECT_EQ(Group("NB").mLaneGroupVolume, 200);
+
+    // whatever their column is called, and however few of their rows are wanted
+    net.dataTimeFrom = 435;
+    net.dataTimeTo = 450;
+    const std::string site = "TIME,Site,NBT,EBL\n700,31,50,\n715,31,40,\n";
+    for (const auto& [more, volume] : {std::pair{"700,32,90,\n", 200}, {"715,33,,9\n", 160}}) {
+        PutFile(file, site + more);
+        const std::string outcome = DataExchange(net, 5, "%any%").ReadVolumes(file, vsCSV, *this);
+        EXPECT_EQ(Group("NB").mLaneGroupVolume, volume) << outcome;
+        EXPECT_EQ(outcome.find("its column \"SITE\"") != std::string::npos, volume == 200);
+    }
+    net.dataTimeFrom = net.dataTimeTo = -1;
     for (const char* other : {"a,b\n1,2\n", "PK\x03\x04 something"})
         EXPECT_THAT(ReadCounts(other, {vmAllTimes}), HasSubstr("No line of "));
 
