@@ -11,16 +11,11 @@ inline void PressPaste(QWidget& target) {
                         Qt::ControlModifier);
 }
 
-// As LibreOffice Calc does: the text holds no more than the filled part of the marked cells,
-// `places` names where each filled one stands among them.
-inline void CopyInCalc(const QString& text, const QByteArray& places,
-                       const QByteArray& marked = "Sheet1.A1:M9") {
+// As LibreOffice Calc does: the text leaves out the empty cells in front, the table has all.
+inline void CopyInCalc(const QString& text, const QString& table) {
     auto* copied = new QMimeData;
     copied->setText(text);
     copied->setData("application/x-libreoffice-tsvc", text.toUtf8());
-    copied->setData("application/x-openoffice-sylk;windows_formatname=\"Sylk\"",
-                    "ID;PCALCOOO32\n" + places + "E\n");
-    copied->setData("application/x-openoffice-link;windows_formatname=\"Link\"",
-                    QByteArray("soffice\0/counts.ods\0", 20) + marked + '\0');
+    copied->setHtml("<table border=\"0\">" + table + "</table>");
     QApplication::clipboard()->setMimeData(copied);
 }

@@ -373,7 +373,7 @@ TEST_F(Views, ABlockIsPastedByTheMenuOfAnOpenCellToo) {
     QApplication::clipboard()->setText("31\n45\n");
     PressPaste(*cell);
     EXPECT_EQ(Site().FindApproach(kNorthbound)->GetVolumeInHour(7 * kHour), 76);
-    CopyInCalc("12", "C;X1;Y2;K12\n"); // below an empty cell
+    CopyInCalc("12", "<tr><td><br></td></tr><tr><td>12</td></tr>");
     QTest::keyClick(&grid, Qt::Key_F2);
     PressPaste(*cell);
     EXPECT_EQ(Site().FindApproach(kNorthbound)->GetVolumeInHour(7 * kHour), 12);

@@ -1,5 +1,5 @@
-#include "Dialogs.h"
 #include "Printer.h"
+#include "Dialogs.h"
 #include "ScriptedPrompts.h"
 #include "TemporaryFolder.h"
 #include <QComboBox>
@@ -46,15 +46,17 @@ public:
     const char* Description() {
         std::string sheets, edges, sizes;
         for (const auto& [key, name, width, height] :
-             {std::tuple{"A4", "A4", 595, 842}, {"Letter", "US Letter", 612, 792},
+             {std::tuple{"A4", "A4", 595, 842},
+              {"Letter", "US Letter", 612, 792},
               {"Letter.Borderless", "US Letter Borderless", 612, 792}}) {
             const auto row = [&](const char* keyword, const std::string& value) {
-                return std::string("*") + keyword + " " + key + "/" + name + ": \"" + value + "\"\n";
+                return std::string("*") + keyword + " " + key + "/" + name + ": \"" + value +
+                       "\"\n";
             };
             const std::string size = std::to_string(width) + " " + std::to_string(height);
             sheets += row("PageSize", "<</PageSize[" + size + "]>>setpagedevice");
-            edges += row("ImageableArea", "36 36 " + std::to_string(width - 36) + " " +
-                                              std::to_string(height - 36));
+            edges += row("ImageableArea",
+                         "36 36 " + std::to_string(width - 36) + " " + std::to_string(height - 36));
             sizes += row("PaperDimension", size);
         }
         PutFile(description, "*PPD-Adobe: \"4.3\"\n*OpenUI *PageSize: PickOne\n"

@@ -323,19 +323,24 @@ TEST_F(PropSheetTest, BlocksGoThroughTheClipboard) {
 }
 
 TEST_F(PropSheetTest, EmptyCellsInFrontOfACopiedBlockKeepTheirPlaces) {
-    const struct {
-        const char *text, *places, *marked, *pasted;
-    } cases[] = {
-        {"5\t\n\t6\n", "C;X3;Y2;K5\nC;X4;Y3;K6\n", "Sheet1.B2:E4", "\t\t\t\n\t\t5\t\n\t\t\t6\n"},
-        {"\t5\n", "C;X1;Y1;K\"\"\nC;X2;Y1;K5\n", "Sheet1.A1:B1", "\t5\n"}, // a formula's text
-        {"\t\n\t5\n", "C;X2;Y2;K5\n", "Sheet1.A1:B2", "\t\n\t5\n"},        // of two marked blocks
-        {"5\t6\n", "C;X2;Y3;K5\nC;X3;Y3;K6\n", "'A.1'.A1:C1048576", "5\t6\n"}, // whole columns
+    const QString empty = "<td height=\"17\"><br></td>", five = "<td sdval=\"5\"><b>5</b></td>",
+                  note = "<td><comment>no leg</comment></td>";
+    const std::tuple<const char*, QString, const char*> cases[] = {
+        {"5\t\n\t5\n",
+         "<tr>" + empty.repeated(4) + "</tr><tr>" + note + empty + five + empty + "</tr><tr>" +
+             empty.repeated(3) + five + "</tr>",
+         "\t\t\t\n\t\t5\t\n\t\t\t5\n"},
+        {"5", "<tr><td colspan=2 rowspan=2><br></td>" + empty + "</tr><tr>" + five + "</tr>",
+         "\t\t\n\t\t5\n"},
+        {"\t5\n", "<tr>" + empty + five + "</tr>", "\t5\n"},   // behind a formula's empty text
+        {"5\t5\n", "<tr>" + empty + five + "</tr>", "5\t5\n"}, // one is hidden
+        {"\t5\n", "<tr>" + five + "</tr>", "\t5\n"},
     };
-    for (const auto& [text, places, marked, pasted] : cases) {
-        CopyInCalc(text, places, marked);
+    for (const auto& [text, table, pasted] : cases) {
+        CopyInCalc(text, table);
         EXPECT_EQ(PastedText(), pasted);
     }
-    CopyInCalc("270", "C;X1;Y2;K270\n");
+    CopyInCalc("270", "<tr>" + empty + "</tr><tr><td>270</td></tr>");
     GoTo(1, Lanes);
     PressPaste(*sheet.OpenControl());
     EXPECT_EQ(posts, (std::vector<Post>{{1, Volume, 270, "270"}}));

@@ -48,39 +48,57 @@ CellBlock TextToCellBlock(const QString& text) {
     return rows;
 }
 
-// Calc's text holds no more than the filled part of the marked cells. Another form names the place
-// that each filled cell has among these, as "C;X3;Y2;K120".
-static CellBlock EmptyFrontAdded(const QMimeData& copied, CellBlock rows) {
-    static const QRegularExpression filledCell("^C;X(\\d+);Y(\\d+);",
-                                               QRegularExpression::MultilineOption);
-    const QString places = copied.data("application/x-openoffice-sylk;windows_formatname=\"Sylk\"");
+namespace {
+
+// The cells with a text, in the table that Calc offers beside it. Those that a merged cell covers
+// are missing there.
+QRect FilledCells(const QString& html) {
+    static const QRegularExpression rowOrCell("<tr|<td([^>]*)>(.*?)</td>",
+                                              QRegularExpression::DotMatchesEverythingOption),
+        noText("<comment>.*?</comment>|<[^>]*>", QRegularExpression::DotMatchesEverythingOption),
+        columns("colspan=\"?(\\d+)"), rows("rowspan=\"?(\\d+)");
     QRect filled;
-    for (const QRegularExpressionMatch& cell : filledCell.globalMatch(places))
-        filled |= QRect(cell.captured(1).toInt(), cell.captured(2).toInt(), 1, 1);
-    // of several marked blocks the text holds all
-    if (filled.size() !=
-        QSize(static_cast<int>(rows.front().size()), static_cast<int>(rows.size())))
-        return rows;
-    for (QStringList& row : rows) row = QStringList(filled.left() - 1, "") + row;
-    return CellBlock(filled.top() - 1, QStringList(filled.right(), "")) + rows;
+    QHash<int, int> coveredUntil; // each column, by cells of rows above
+    int col = 0, row = -1;
+    for (const QRegularExpressionMatch& found : rowOrCell.globalMatch(html)) {
+        if (!found.hasCaptured(2)) {
+            ++row;
+            col = 0;
+            continue;
+        }
+        while (coveredUntil.value(col) > row) ++col;
+        if (!found.captured(2).remove(noText).trimmed().isEmpty()) filled |= QRect(col, row, 1, 1);
+        const auto span = [&found](const QRegularExpression& attribute) {
+            return std::max(attribute.match(found.captured(1)).captured(1).toInt(), 1);
+        };
+        for (const int end = col + span(columns); col < end; ++col)
+            coveredUntil[col] = row + span(rows);
+    }
+    return filled;
 }
 
-// Their user means what they hold, wherever it begins. All cells of a sheet would also take Calc
-// minutes.
-static bool AreWholeRowsOrColumns(const QMimeData& copied) {
-    static const QRegularExpression whole("\\.([A-Z]+1:[A-Z]+1048576|A\\d+:XFD\\d+)\\b");
-    return QString(copied.data("application/x-openoffice-link;windows_formatname=\"Link\""))
-        .contains(whole);
+QRect FilledCells(const CellBlock& rows) {
+    QRect filled;
+    for (int row = 0; row < rows.size(); ++row)
+        for (int col = 0; col < rows[row].size(); ++col)
+            if (!rows[row][col].trimmed().isEmpty()) filled |= QRect(col, row, 1, 1);
+    return filled;
 }
+
+} // namespace
 
 QString PastedText() {
     const QMimeData* copied = QApplication::clipboard()->mimeData();
-    if (!copied) return {};
-    const QString text = copied->text();
-    if (!copied->hasFormat("application/x-libreoffice-tsvc") || AreWholeRowsOrColumns(*copied))
-        return text;
-    const CellBlock rows = TextToCellBlock(text), whole = EmptyFrontAdded(*copied, rows);
-    return whole == rows ? text : CellBlockToText(whole);
+    const QString text = copied ? copied->text() : QString();
+    if (!copied || !copied->hasFormat("application/x-libreoffice-tsvc")) return text;
+    CellBlock rows = TextToCellBlock(text);
+    const QRect marked = FilledCells(copied->html()), own = FilledCells(rows);
+    const int left = std::max(marked.left() - own.left(), 0),
+              above = std::max(marked.top() - own.top(), 0);
+    // Hidden cells stand in the text alone: then nobody knows.
+    if (marked.size() != own.size() || left + above == 0) return text;
+    for (QStringList& row : rows) row = QStringList(left, "") + row;
+    return CellBlockToText(CellBlock(above, QStringList(rows.front().size(), "")) + rows);
 }
 
 bool PastesSeveralCells() {
