@@ -1,6 +1,5 @@
 #include "Printer.h"
 #include "Dialogs.h"
-#include "ScriptedPrompts.h"
 #include "TemporaryFolder.h"
 #include <QComboBox>
 
@@ -32,7 +31,7 @@ public:
     PrintServer(std::vector<std::string> printers, std::string defaultPrinter)
         : printers(std::move(printers)), defaultPrinter(std::move(defaultPrinter)) {
         server = this;
-        ChosenPrinter() = PrinterChoice{{}, false, {}};
+        ChosenPrinter() = ChoiceFor(QPrinterInfo::defaultPrinter());
     }
     ~PrintServer() {
         server = nullptr;
@@ -69,9 +68,9 @@ public:
     std::string defaultPrinter;
     bool tellsSheets = true; // not before the first printout where they were found by themselves
     std::vector<Job> jobs;
+    const TemporaryFolder folder;
 
 private:
-    const TemporaryFolder folder;
     const std::filesystem::path description = folder / "printer.ppd";
 };
 
@@ -97,6 +96,11 @@ void cupsFreeDests(int, cups_dest_t* found) {
 
 const char* cupsGetPPD(const char*) {
     return server && server->tellsSheets ? server->Description() : nullptr;
+}
+
+int cupsTempFd(char* file, int length) {
+    std::snprintf(file, length, "%s/job.XXXXXX", server->folder.path.c_str());
+    return ::mkstemp(file);
 }
 
 int cupsPrintFile(const char* printer, const char* file, const char*, int count,
@@ -154,7 +158,6 @@ TEST(Printer, PrintsNothingThatIsGivenUp) {
 
 TEST(Printer, IsNeverAnotherThanTheChosenOne) {
     PrintServer office({"Office", "Plotter"}, "Plotter");
-    ChosenPrinter(); // the default one, from now on
     office.printers = {"Office"};
     const std::string gone =
         "The printer \"Plotter\" does not answer. Choose another one with \"Print Setup\".";
@@ -165,9 +168,12 @@ TEST(Printer, IsNeverAnotherThanTheChosenOne) {
 }
 
 TEST(Printer, IsAskedForWhereNoneIsTheDefault) {
-    const PrintServer office({"Office", "Plotter"}, "");
+    PrintServer office({"Office", "Plotter"}, "");
     EXPECT_EQ(WhyNotPrinted(),
               "This computer has no default printer. Choose one with \"Print Setup\".");
+    office.defaultPrinter = "Plotter";
+    Print();
+    EXPECT_EQ(office.jobs.back().printer, "Plotter");
 }
 
 TEST(PrinterSetup, PreselectsThePrintersOwnSheetOfItsSize) {
@@ -184,7 +190,7 @@ TEST(PrinterSetup, PreselectsThePrintersOwnSheetOfItsSize) {
     setUp("Plotter", "US Letter", "US Letter Borderless");
     setUp("Plotter", "US Letter Borderless", "US Letter Borderless");
     setUp("PDF file", "Letter / ANSI A", "Legal");
-    setUp("Office", "US Letter", "A4"); // it has no other
+    setUp("Office", "US Letter", "A4"); // it has no Legal
     office.tellsSheets = false;
     setUp("Plotter", "A4", "A3");
     Print();

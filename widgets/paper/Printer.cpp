@@ -111,16 +111,17 @@ PrinterChoice ChoiceFor(const QPrinterInfo& printer) {
 }
 
 PrinterChoice& ChosenPrinter() {
-    static PrinterChoice choice{{}, false, {}};
-    if (choice.askedFor) return choice;
-    const QPrinterInfo printer = QPrinterInfo::defaultPrinter(); // perhaps there is one by now
-    if (!printer.isNull() || !choice.page.isValid()) choice = ChoiceFor(printer);
+    static PrinterChoice choice = ChoiceFor(QPrinterInfo::defaultPrinter());
     return choice;
 }
 
 std::unique_ptr<PrintJob> PrintJob::Begin(const QString& title,
                                           const std::filesystem::path& folder) {
     PrinterChoice& choice = ChosenPrinter();
+    if (!choice.askedFor) { // perhaps there is a printer by now
+        choice.name = QPrinterInfo::defaultPrinterName();
+        choice.askedFor = !choice.name.isEmpty();
+    }
     if (!choice.name.isEmpty()) return std::make_unique<PrinterJob>(title, choice);
     if (!choice.askedFor) {
         if (!QPrinterInfo::availablePrinterNames().isEmpty())
