@@ -238,6 +238,20 @@ TEST(PhaseSequence, LeavesTheSideStreetItsPhaseWhereARightTurnHasItToo) {
     }
 }
 
+// Who follows the main street around its corner turns right, and has its green.
+TEST(PhaseSequence, GivesAFourthStreetNoPhaseThatABentOneHas) {
+    for (const auto& [corner, fourth] : {std::pair{231, 43}, {245, 22}, {311, 139}}) {
+        Signals signals;
+        signals.Junction({0, 90, 270});
+        for (const int leg : {2, 4, 6, 8})
+            if (signals.At(0, 0).GetLG(leg, LN_LEFT_TURN))
+                signals.SetLeft(signals.At(0, 0), leg, "pm+pt");
+        signals.MoveEnd(90, corner);
+        signals.Junction({fourth});
+        EXPECT_EQ(signals.Collisions(), "") << corner;
+    }
+}
+
 // To follow it was a turn that had to wait for others.
 TEST(PhaseSequence, GivesAStreetThatWasStraightenedItsOwnGreen) {
     for (int bearing = 0; bearing < 360; bearing += 45) {

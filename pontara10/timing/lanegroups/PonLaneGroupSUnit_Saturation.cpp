@@ -36,11 +36,12 @@ bool MainStreetIsEastWest(const TCNode& node) {
     return false;
 }
 
-// A right turn may be protected with the cross street's left turn besides; that is no green of its
-// own.
-bool IsOverlap(const TSLaneGroup& group) {
-    return group.mLaneGroupDirection >= LN_RIGHT_TURN &&
-           group.LaneGroupApproach().FindPrimeDirection() != group.mLaneGroupDirection;
+// Whether a right turn is protected besides, as with the cross street's left turn, which it doesn't
+// meet; that is no green of its own.
+bool RunsBeside(const TSLaneGroup& right, const TSLaneGroup& group) {
+    return right.mLaneGroupDirection >= LN_RIGHT_TURN &&
+           right.LaneGroupApproach().FindPrimeDirection() != right.mLaneGroupDirection &&
+           !PathsMeet(right, group);
 }
 
 // A second leg from the same side may have the template's phase already.
@@ -50,7 +51,7 @@ int PhaseOfItsOwn(const TSLaneGroup& group, int templatePhase) {
         ForEachLaneGroup(group.GetNode(), [&](const TSLaneGroup& other) {
             if (other.mLaneGroupApproachId != group.mLaneGroupApproachId)
                 free = free && !other.HasPhase(phase, SIM_PERMITTED) &&
-                       (IsOverlap(other) || !other.HasPhase(phase, SIM_PROTECTED));
+                       (RunsBeside(other, group) || !other.HasPhase(phase, SIM_PROTECTED));
         });
         return free;
     });
