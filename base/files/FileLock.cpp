@@ -1,49 +1,90 @@
 #include "FileLock.h"
+#include "SafeFileWriter.h"
+#include "WindowsShare.h"
 #include <cerrno>
 #include <fcntl.h>
-#include <sys/file.h>
 #include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
 #include <utility>
 
 using namespace std::chrono_literals;
+namespace fs = std::filesystem;
 
 namespace {
+
+int Open(const fs::path& file, int how) {
+    return ::open(file.c_str(), how | O_CLOEXEC, 0666);
+}
+
+// Opens what carries the lock: the file itself; on a share an empty one beside it, for everybody.
+// That one stays, since another program may be about to lock it.
+int OpenCarrier(const fs::path& file, bool create, bool onShare, fs::path& carrier) {
+    carrier = file.parent_path() / (".~" + file.filename().string() + ".lock");
+    if (const int beside = onShare ? Open(carrier, O_RDWR | O_CREAT | O_NOFOLLOW) : -1;
+        beside >= 0) {
+        ::fchmod(beside, 0666);
+        return beside;
+    }
+    carrier = file;
+    const int creating = create ? O_CREAT : 0, handle = Open(file, O_RDWR | creating);
+    // through GNOME's file manager nothing is opened for reading and writing at once
+    const bool mayOnlyBeRead = handle < 0 && errno == EOPNOTSUPP && MayWrite(file);
+    return mayOnlyBeRead ? Open(file, O_RDONLY | creating) : handle;
+}
+
 // The file may have been replaced between opening and locking it; then the lock lies on one that
 // nobody sees any more.
-bool StillNamed(int handle, const std::filesystem::path& file) {
+bool StillNamed(int handle, const fs::path& file) {
     struct stat held {
     }, named{};
     return ::fstat(handle, &held) == 0 && ::stat(file.c_str(), &named) == 0 &&
            held.st_ino == named.st_ino && held.st_dev == named.st_dev;
 }
+
 } // namespace
 
-FileLock::FileLock(FileLock&& other) noexcept : handle(std::exchange(other.handle, -1)) {}
+FileLock::FileLock(FileLock&& other) noexcept
+    : handle(std::exchange(other.handle, -1)), gate(std::exchange(other.gate, -1)) {}
 
 FileLock& FileLock::operator=(FileLock&& other) noexcept {
     std::swap(handle, other.handle);
+    std::swap(gate, other.gate);
     return *this;
 }
 
 void FileLock::Release() {
-    if (handle >= 0) ::close(handle);
-    handle = -1;
+    for (int* held : {&handle, &gate})
+        if (*held >= 0) ::close(std::exchange(*held, -1));
 }
 
-bool FileLock::Take(const std::filesystem::path& file, bool create,
-                    std::chrono::milliseconds patience) {
+bool FileLock::Take(const fs::path& file, bool create, std::chrono::milliseconds patience) {
     Release();
+    isOthers = false;
+    const bool onShare = IsOnWindowsShare(file);
+    if (onShare) PutBackAfterKill(file);
+    if (onShare && (!MayWrite(file) || (!create && !IsThere(file)))) return false;
     const auto deadline = std::chrono::steady_clock::now() + patience;
+    const auto pause = onShare ? 30ms : 5ms; // each question goes to the server
     for (;;) {
-        handle = ::open(file.c_str(), O_RDWR | O_CLOEXEC | (create ? O_CREAT : 0), 0666);
-        if (handle < 0) return false;
-        const bool locked =
-            ::flock(handle, LOCK_EX | LOCK_NB) == 0 || errno == EOPNOTSUPP || errno == ENOLCK;
-        if (locked && StillNamed(handle, file)) return true;
-        Release();
-        if (!locked && std::chrono::steady_clock::now() >= deadline) return false;
-        if (!locked) std::this_thread::sleep_for(5ms);
+        if (onShare) gate = EnterAlone(file);
+        isOthers = onShare && gate < 0;
+        if (!isOthers) {
+            fs::path carrier;
+            handle = OpenCarrier(file, create, onShare, carrier);
+            if (handle < 0) break;
+            const bool locked =
+                LockHandle(handle, onShare) || errno == EOPNOTSUPP || errno == ENOLCK;
+            isOthers = !locked && IsHeldByOthers(errno);
+            if (locked && StillNamed(handle, carrier)) break;
+            Release();
+            if (locked) continue;
+        }
+        if (std::chrono::steady_clock::now() >= deadline) return false;
+        std::this_thread::sleep_for(pause);
     }
+    // Whoever reads it now gets what the last holder has written, not what is remembered.
+    if (handle >= 0 && (!onShare || IsThere(file) || !create || MakeNewFile(file))) return true;
+    Release();
+    return false;
 }

@@ -6,6 +6,8 @@
 // this one. It ends with its object or with the program, however that ends. Reading the file stays
 // free. A file that is replaced (as every safe save does) is a new file: take the lock again
 // afterwards.
+//
+// On a Windows share an empty file beside it is locked, such as ".~Town.pon.lock", and stays there.
 class FileLock {
 public:
     FileLock() = default;
@@ -22,9 +24,12 @@ public:
     void Release();
 
     bool IsHeld() const { return handle >= 0; }
+    // why it is not held: somebody else has it. False where the file may only be read.
+    bool IsOthers() const { return isOthers; }
 
 private:
     bool Take(const std::filesystem::path& file, bool create, std::chrono::milliseconds patience);
 
-    int handle = -1;
+    int handle = -1, gate = -1; // the gate of a file on a share
+    bool isOthers = false;
 };

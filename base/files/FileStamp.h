@@ -2,6 +2,10 @@
 #include <filesystem>
 #include <string>
 
+// When a file was last written; the earliest date for one that is missing. Its server is asked, as
+// what is remembered of a shared folder may be a second old.
+std::filesystem::file_time_type LastWritten(const std::filesystem::path& file);
+
 // A file as this program last read or wrote it. Taken at opening and at saving, it tells whether
 // somebody else has put another one in its place, whose work a save would remove.
 class FileStamp {

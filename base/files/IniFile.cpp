@@ -302,7 +302,8 @@ bool IniFile::Write() {
         for (const Change& change : changes) change(changed);
         const std::string after = ToText(changed);
         if (after != before) error = ReplaceFile(file, after);
-        if (!existed && (!error.empty() || after.empty())) fs::remove(file, ignored);
+        if (!existed && before.empty() && (!error.empty() || after.empty()))
+            fs::remove(file, ignored);
     }
     stamp = "unread"; // the next read takes what the file holds now
     return error.empty();

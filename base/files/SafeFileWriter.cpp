@@ -1,11 +1,11 @@
 #include "SafeFileWriter.h"
+#include "WindowsShare.h"
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
 #include <fcntl.h>
 #include <fstream>
 #include <sstream>
-#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
@@ -14,20 +14,34 @@ namespace fs = std::filesystem;
 
 namespace {
 
-bool LockUnderName(int file, const fs::path& name) {
+// Beside a temporary file, what it is about to replace.
+fs::path FormerBeside(const fs::path& temporary) {
+    return temporary.string() + "~";
+}
+
+bool LockUnderName(int file, const fs::path& name, bool onShare) {
     struct stat opened {
     }, named{};
-    return ::flock(file, LOCK_EX | LOCK_NB) == 0 && ::fstat(file, &opened) == 0 &&
+    return LockHandle(file, onShare) && ::fstat(file, &opened) == 0 &&
            ::lstat(name.c_str(), &named) == 0 && opened.st_ino == named.st_ino;
 }
 
 // A writer holds its temporary file locked, so one that can be locked was left by a program that
-// was killed.
-void RemoveWhenAbandoned(const fs::path& name) {
-    const int file = ::open(name.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+// was killed. If that was while the target stepped aside, the target is put back first.
+void RemoveWhenAbandoned(const fs::path& name, const fs::path& target) {
+    const bool onShare = IsOnWindowsShare(name);
+    const int file =
+        ::open(name.c_str(), (onShare ? O_WRONLY : O_RDONLY) | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
     if (file < 0) return;
-    if (LockUnderName(file, name)) {
-        ::unlink((name.string() + "~").c_str());
+    const fs::path former = FormerBeside(name);
+    const auto isPutBack = [&] { // and has replaced nothing, where the disk can tell
+        return ::renameat2(AT_FDCWD, former.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) ==
+                   0 ||
+               (errno == EINVAL && ::rename(former.c_str(), target.c_str()) == 0);
+    };
+    if (LockUnderName(file, name, onShare) &&
+        (!IsThere(former) || IsThere(target) || isPutBack())) {
+        ::unlink(former.c_str());
         ::unlink(name.c_str());
     }
     ::close(file);
@@ -43,19 +57,43 @@ std::string Beginning(std::string name) {
     return name.substr(0, end);
 }
 
+// A server keeps what has stepped aside under that name until its last viewer is closed.
+bool IsFree(const fs::path& former) {
+    ::unlink(former.c_str());
+    return !IsThere(former);
+}
+
+// Other than fs::copy_file it needs no disk with permissions.
+bool CopyFile(const fs::path& from, const fs::path& to) {
+    std::ifstream source(from, std::ios::binary);
+    std::ofstream copy(to, std::ios::binary);
+    const bool isEmpty = source.peek() == std::ifstream::traits_type::eof();
+    std::error_code ignored;
+    fs::permissions(to, fs::status(from, ignored).permissions(), ignored);
+    return source.is_open() && (isEmpty || copy << source.rdbuf()) && copy.flush();
+}
+
+fs::path TemporaryName(const fs::path& target, int number) {
+    return target.parent_path() /
+           ("." + Beginning(target.filename().string()) + ".saving" + std::to_string(number));
+}
+
 int CreateTemporary(const fs::path& target, mode_t mode, fs::path& name) {
-    const std::string stem = "." + Beginning(target.filename().string()) + ".saving";
+    const bool onShare = IsOnWindowsShare(target);
     for (int number = 1;; ++number) {
-        name = target.parent_path() / (stem + std::to_string(number));
-        RemoveWhenAbandoned(name);
+        name = TemporaryName(target, number);
+        RemoveWhenAbandoned(name, target);
         const int file = ::open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
         if (file < 0 && errno == EEXIST) continue;
         if (file < 0) return file;
         errno = 0;
-        const bool locked = LockUnderName(file, name);
-        const bool diskHasNoLocks = errno != 0 && errno != EWOULDBLOCK && errno != ENOENT;
-        if (locked || diskHasNoLocks) return file;
-        ::close(file); // another writer has just taken it for abandoned
+        const bool locked = LockUnderName(file, name, onShare);
+        const bool diskHasNoLocks = errno != 0 && !IsHeldByOthers(errno) && errno != ENOENT;
+        const bool isOurs = locked || diskHasNoLocks; // else another writer took it for abandoned
+        const fs::path former = FormerBeside(name);
+        if (isOurs && (!onShare || (IsFree(former) && IsFree(FormerBeside(former))))) return file;
+        if (isOurs) ::unlink(name.c_str());
+        ::close(file);
     }
 }
 
@@ -86,7 +124,9 @@ SafeFileWriter::SafeFileWriter(fs::path path) : target(std::move(path)) {
 }
 
 SafeFileWriter::~SafeFileWriter() {
-    if (!temporary.empty()) ::unlink(temporary.c_str()); // while the name is still ours
+    // while the name is still ours; with a file that could not return from aside it waits for the
+    // next writer
+    if (!temporary.empty() && !IsThere(FormerBeside(temporary))) ::unlink(temporary.c_str());
     if (file >= 0) ::close(file);
 }
 
@@ -109,19 +149,21 @@ bool SafeFileWriter::Write(const void* bytes, std::size_t count) {
     return true;
 }
 
+bool SafeFileWriter::MoveTo(int64_t position) {
+    return !Failed() && (::lseek(file, position, SEEK_SET) == position || Fail("write"));
+}
+
 // A second name for the old file rather than a new one: at no moment is there no file under its own
 // name.
 bool SafeFileWriter::KeepFormerVersion(const fs::path& name) {
     std::error_code problem;
     if (!fs::exists(target, problem)) return true;
-    const fs::path kept = temporary.string() + "~";
-    fs::create_hard_link(target, kept, problem);
-    if (problem) fs::copy_file(target, kept, problem); // a disk without links
-    if (!problem) fs::rename(kept, name, problem);
-    if (!problem) return true;
-    errno = problem.value();
+    const fs::path kept = FormerBeside(temporary);
+    const bool isKept =
+        ::link(target.c_str(), kept.c_str()) == 0 || CopyFile(target, kept); // a disk without links
+    if (isKept && PutInPlace(kept, name)) return true;
     Fail("keep the former version of");
-    fs::remove(kept, problem);
+    ::unlink(kept.c_str());
     return false;
 }
 
@@ -132,10 +174,16 @@ bool SafeFileWriter::Commit(const fs::path& formerVersion) {
     const int locked = ::fcntl(file, F_DUPFD_CLOEXEC, 0);
     if (::close(std::exchange(file, locked)) != 0) return Fail("write");
     if (!formerVersion.empty() && !KeepFormerVersion(formerVersion)) return false;
-    if (::rename(temporary.c_str(), target.c_str()) != 0) return Fail("replace");
+    if (!PutInPlace(temporary, target)) return Fail("replace");
     temporary.clear();
     if (file >= 0) ::close(std::exchange(file, -1));
     return true;
+}
+
+void PutBackAfterKill(const fs::path& target) {
+    constexpr int kMostWriters = 5;
+    for (int number = 1; number <= kMostWriters && !IsThere(target); ++number)
+        RemoveWhenAbandoned(TemporaryName(target, number), target);
 }
 
 bool MayWrite(const fs::path& file) {

@@ -17,6 +17,7 @@ public:
 
     bool Write(const void* bytes, std::size_t count);
     bool Write(std::string_view text) { return Write(text.data(), text.size()); }
+    bool MoveTo(int64_t position); // there the next bytes go
     // under this name the replaced file lives on
     bool Commit(const std::filesystem::path& formerVersion = {});
 
@@ -32,6 +33,10 @@ private:
     std::string error;
     int file = -1;
 };
+
+// On a Windows share a file that somebody has open steps aside while it is replaced. If the writer
+// is killed in that moment, this puts it back, as the next writer does.
+void PutBackAfterKill(const std::filesystem::path& target);
 
 // Whether a file may be changed, or made where there is none.
 bool MayWrite(const std::filesystem::path& file);

@@ -26,16 +26,19 @@ bool HistoryManager::Open(const fs::path& path, const CopyProgress& progress) {
     return true;
 }
 
-// The first number whose copy no other viewer holds. Where the recording's folder can't be written,
-// the system's serves.
+// The first number whose copy no other viewer holds. Where the recording's folder can't be written
+// or takes no permissions, as a copy needs, the system's serves.
 void HistoryManager::MakePrivateCopy(const fs::path& path, const CopyProgress& progress) {
     constexpr int kMostViewers = 100;
     for (const fs::path& stem : {path, fs::temp_directory_path() / path.filename()})
         for (int number = 1; number <= kMostViewers && !copyLock.IsHeld(); ++number) {
             const fs::path candidate = stem.string() + '.' + std::to_string(number) + ".tmp";
-            std::error_code ignored;
-            if (!is_symlink(candidate, ignored) && copyLock.WaitFor(candidate, 0ms))
-                copyPath = candidate;
+            std::error_code ignored, refused;
+            if (is_symlink(candidate, ignored) || !copyLock.WaitFor(candidate, 0ms)) continue;
+            copyPath = candidate;
+            permissions(copyPath, fs::perms::owner_write, fs::perm_options::add, refused);
+            if (refused) Close();
+            break;
         }
     if (!copyLock.IsHeld()) throw EInOutError("No working copy can be made.");
 

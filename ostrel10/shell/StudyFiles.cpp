@@ -74,11 +74,6 @@ bool IsSomebodyElses(const fs::path& autosave) {
     }
 }
 
-fs::file_time_type Date(const fs::path& file) {
-    std::error_code missing;
-    return fs::last_write_time(file, missing);
-}
-
 // Each "*.sav" in it is named after the process that keeps it.
 fs::path RecoveryFolder() {
     return SuiteDataFolder() / "Ostrel Recovery";
@@ -178,12 +173,11 @@ bool StudyFiles::OpenStudy(const fs::path& file) {
     const fs::path autosave = AutosaveOf(file);
     FileLock taken;
     const bool isOpenHere = file == files.Path(),
-               isElsewhere = isOpenHere ? openElsewhere
-                                        : QFileInfo(file).isWritable() && !taken.TryLock(file);
+               isElsewhere = isOpenHere ? openElsewhere : !taken.TryLock(file) && taken.IsOthers();
     const bool offers = FileExists(autosave) && !isElsewhere; // else it is that window's
     std::shared_ptr<Study> study =
         offers && Ask(kAutosaveQuestion) ? LoadOrTell(autosave) : nullptr;
-    const bool recovered = study != nullptr, isOutdated = Date(autosave) < Date(file);
+    const bool recovered = study != nullptr, isOutdated = LastWritten(autosave) < LastWritten(file);
     if (!recovered && !FileExists(file))
         return Warn("Unable to open file, please verify that the file exists.");
     if (!recovered) study = LoadOrTell(file);
@@ -316,7 +310,7 @@ void StudyFiles::AutosaveStudy() {
             // older than what somebody else has saved, as the work is
             std::error_code ignored;
             if (!replaced.empty())
-                fs::last_write_time(file, Date(replaced) - std::chrono::seconds(1), ignored);
+                fs::last_write_time(file, LastWritten(replaced) - std::chrono::seconds(1), ignored);
         });
 }
 

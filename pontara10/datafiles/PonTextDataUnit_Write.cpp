@@ -144,10 +144,7 @@ public:
         if (isNew && std::filesystem::is_empty(file, ignored))
             std::filesystem::remove(file, ignored);
     }
-    bool IsOthers() const {
-        std::error_code ignored;
-        return !lock.IsHeld() && std::filesystem::is_regular_file(file, ignored) && MayWrite(file);
-    }
+    bool IsOthers() const { return lock.IsOthers(); }
     bool IsNewFile() const { return isNew; }
 
 private:

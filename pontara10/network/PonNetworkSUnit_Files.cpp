@@ -3,7 +3,6 @@
 #include "IntegerValuesList.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
-#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -11,9 +10,8 @@ namespace fs = std::filesystem;
 
 TSNetwork::LockAnswer TSNetwork::SDWTry(const fs::path& file) {
     std::error_code ignored;
-    if (file.empty() || !fs::exists(file, ignored)) return LockAnswer::Open;
     FileLock probe;
-    if (probe.TryLock(file)) return LockAnswer::Open;
+    if (file.empty() || probe.TryLock(file) || !fs::exists(file, ignored)) return LockAnswer::Open;
     return Host().Ask("OpenRead", "File can not be opened for exclusive use.\nIt may be in use by "
                                   "someone else or marked read-only.\n"
                                   "Do you want to open the file as read-only?")
@@ -178,7 +176,7 @@ void TSNetwork::WriteTIAVolumeStructure(bool studied) {
 // Replacing a file that somebody works on would cost one of the two his work.
 static bool RefuseWhenInUse(INetworkHost& host, const fs::path& file) {
     FileLock probe;
-    if (::access(file.c_str(), W_OK) != 0 || probe.TryLock(file)) return false;
+    if (probe.TryLock(file) || !probe.IsOthers()) return false;
     host.Warn("File '" + FromDisplay(file.string()) +
               "' could not be opened or created.\nAnother program is using it.");
     return true;

@@ -37,6 +37,42 @@ TEST(SafeFile, ClearsAwayWhatKilledSavesLeftButNotWhatIsBeingWritten) {
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 1);
 }
 
+TEST(SafeFile, IsReplacedWhileItIsReadElsewhere) {
+    const TemporaryFolder folder;
+    const fs::path file = folder / "report.pdf";
+    ASSERT_EQ(ReplaceFile(file, "first"), "");
+    {
+        std::ifstream viewers[2];
+        for (std::ifstream& viewer : viewers) {
+            viewer.open(file);
+            ASSERT_EQ(ReplaceFile(file, "later"), "");
+        }
+        std::string seen;
+        EXPECT_TRUE(viewers[0] >> seen);
+        EXPECT_EQ(seen, "first");
+    }
+    EXPECT_EQ(FileContent(file), "later");
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 1);
+}
+
+TEST(SafeFile, ReturnsWhenItsWriterWasKilledWhileItHadSteppedAside) {
+    const TemporaryFolder folder;
+    const fs::path file = folder / "net.pon";
+    const fs::path temporary = SafeFileWriter(file).TemporaryPath();
+    const auto isKilled = [&] {
+        fs::remove(file);
+        PutFile(temporary, "half a ne");
+        PutFile(temporary.string() + "~", "network");
+    };
+    isKilled();
+    PutBackAfterKill(file);
+    EXPECT_EQ(FileContent(file), "network");
+    isKilled();
+    EXPECT_FALSE(SafeFileWriter(file).Failed());
+    EXPECT_EQ(FileContent(file), "network");
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 1);
+}
+
 TEST(SafeFile, TheLongestNameCanBeSavedToo) {
     const TemporaryFolder folder;
     std::string name = "M"; // so that the cut would fall into a letter of two bytes

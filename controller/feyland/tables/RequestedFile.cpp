@@ -1,5 +1,6 @@
 #include "tables/RequestedFile.h"
 #include "tables/Tables.h"
+#include "WindowsShare.h"
 #include "XmlReader.h"
 #include <fcntl.h>
 #include <random>
@@ -57,7 +58,7 @@ int RequestedFile::Replace(const std::function<int(const fs::path&)>& write) con
     const fs::path draft =
         file.parent_path() / (".request" + std::to_string(std::random_device()()));
     if (write(draft) != 0) return 1;
-    if (::rename(draft.c_str(), file.c_str()) == 0 || errno == ENOENT) return 0;
+    if (PutInPlace(draft, file) || errno == ENOENT) return 0;
     ::unlink(draft.c_str());
     return 1;
 }

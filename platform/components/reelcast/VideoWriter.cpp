@@ -26,8 +26,9 @@ struct VideoWriter::Encoder {
     Encoder(const std::filesystem::path& target, const VideoFormat& wanted)
         : format(wanted), file(target) {}
     ~Encoder() {
-        if (container) avio_closep(&container->pb);
         avformat_free_context(container);
+        if (output) av_freep(&output->buffer);
+        avio_context_free(&output);
         avcodec_free_context(&codec);
         av_frame_free(&picture);
         av_packet_free(&packet);
@@ -36,12 +37,14 @@ struct VideoWriter::Encoder {
 
     bool OpenCodec();
     bool OpenPicture();
+    bool OpenOutput();
     bool OpenContainer();
     bool Encode(const AVFrame* frame); // null: what the encoder still holds
 
     const VideoFormat format;
     SafeFileWriter file;
     std::vector<uint8_t> pixels;
+    AVIOContext* output = nullptr; // into `file`
     AVFormatContext* container = nullptr;
     AVCodecContext* codec = nullptr;
     AVFrame* picture = av_frame_alloc();
@@ -87,6 +90,28 @@ bool VideoWriter::Encoder::OpenPicture() {
     return converter && av_frame_get_buffer(picture, 0) >= 0;
 }
 
+// Some versions of the library give the bytes as constant.
+template <typename Byte> static int Write(void* file, Byte* bytes, int count) {
+    const bool written =
+        static_cast<SafeFileWriter*>(file)->Write(bytes, static_cast<std::size_t>(count));
+    return written ? count : AVERROR(EIO);
+}
+
+// In the end the headers are written again.
+static int64_t MoveTo(void* file, int64_t position, int from) {
+    const bool moved = from == SEEK_SET && static_cast<SafeFileWriter*>(file)->MoveTo(position);
+    return moved ? position : AVERROR(EINVAL);
+}
+
+bool VideoWriter::Encoder::OpenOutput() {
+    constexpr int kBuffer = 65536;
+    auto* buffer = static_cast<unsigned char*>(av_malloc(kBuffer));
+    output =
+        buffer ? avio_alloc_context(buffer, kBuffer, 1, &file, nullptr, Write, MoveTo) : nullptr;
+    if (!output) av_free(buffer);
+    return output;
+}
+
 bool VideoWriter::Encoder::OpenContainer() {
     const char* muxer = format.container == VideoFormat::Container::Avi ? "avi" : "asf";
     if (file.Failed() || avformat_alloc_output_context2(&container, nullptr, muxer, nullptr) < 0)
@@ -95,10 +120,9 @@ bool VideoWriter::Encoder::OpenContainer() {
     if (!stream || avcodec_parameters_from_context(stream->codecpar, codec) < 0) return false;
     stream->time_base = codec->time_base;
     stream->avg_frame_rate = codec->framerate;
-    // a name with a colon is no protocol
-    const std::string address = "file:" + file.TemporaryPath().string();
-    return avio_open(&container->pb, address.c_str(), AVIO_FLAG_WRITE) >= 0 &&
-           avformat_write_header(container, nullptr) >= 0;
+    if (!OpenOutput()) return false;
+    container->pb = output;
+    return avformat_write_header(container, nullptr) >= 0;
 }
 
 bool VideoWriter::Encoder::Encode(const AVFrame* frame) {
@@ -148,6 +172,5 @@ bool VideoWriter::AddFrame() {
 bool VideoWriter::Finish() {
     Encoder& state = *encoder;
     return std::exchange(state.writable, false) && state.frames > 0 && state.Encode(nullptr) &&
-           av_write_trailer(state.container) >= 0 && avio_closep(&state.container->pb) >= 0 &&
-           state.file.Commit();
+           av_write_trailer(state.container) >= 0 && state.file.Commit();
 }

@@ -2,6 +2,7 @@
 #include "ActivityLog.h"
 #include "CommonMetricLogging.h"
 #include "CompanionPrograms.h"
+#include "FileStamp.h"
 #include "Folders.h"
 #include "NetworkFiles.h"
 #include "PonCombinedFileUnit.h"
@@ -104,7 +105,7 @@ private:
     std::string Stamp() const {
         std::error_code ignored;
         return std::to_string(fs::file_size(file, ignored)) + ' ' +
-               std::to_string(fs::last_write_time(file, ignored).time_since_epoch().count());
+               std::to_string(LastWritten(file).time_since_epoch().count());
     }
     const fs::path file;
     const std::string key;

@@ -37,7 +37,8 @@ void Delete(const fs::path& file) {
 }
 
 bool IsBeingWritten(const fs::path& file) {
-    return ::access(file.c_str(), W_OK) == 0 && !FileLock().TryLock(file);
+    FileLock probe;
+    return !probe.TryLock(file) && probe.IsOthers();
 }
 
 // In a folder of the user's own: others on this computer may simulate the same network.

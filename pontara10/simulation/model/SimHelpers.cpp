@@ -2,6 +2,7 @@
 #include "ClockTimes.h"
 #include "CodePageText.h"
 #include "DataFilePlaces.h"
+#include "FileStamp.h"
 #include "PonGrapHelpUnit.h"
 #include <chrono>
 #include <ctime>
@@ -25,9 +26,8 @@ uint16_t SettingsCheckSum(std::string_view settings) {
 
 uint32_t FileDateCheckSum(const std::filesystem::path& file) {
     using namespace std::chrono;
-    std::error_code problem;
-    const auto written = std::filesystem::last_write_time(file, problem);
-    if (problem) return ~0u;
+    const auto written = LastWritten(file);
+    if (written == file_clock::time_point::min()) return ~0u;
     const std::time_t moment = system_clock::to_time_t(floor<seconds>(file_clock::to_sys(written)));
     std::tm local{};
     if (!localtime_r(&moment, &local)) return 3;
