@@ -283,11 +283,11 @@ bool CountFile::HoldsStoredHours() const {
 
 // ---- places ----
 
+// Not "Intersection Total".
 bool CountFile::MayNamePlaces(int k) const {
-    constexpr const char* kNames[] = {"SITE", "NODE", "INTERSECTION", "JUNCTION"};
-    return !flds[k].known && std::ranges::any_of(kNames, [&](const char* name) {
-        return flds[k].name.starts_with(name);
-    });
+    static const std::regex place(
+        "(SITE|NODE|INTERSECTION|JUNCTION|LOCATION)[ _]*(ID|NAME|NO|NUMBER|CODE|#)?\\.?");
+    return !flds[k].known && std::regex_match(flds[k].name, place);
 }
 
 // Each leg of one intersection may have a site of its own, so two places have counted the same
@@ -311,7 +311,9 @@ std::string CountFile::SeveralPlacesText(const std::filesystem::path& file) {
                 if (!isFirst && first->second != place)
                     return "\"" + FromDisplay(file.filename().string()) +
                            "\" has counts of several intersections, which its column " +
-                           Quoted(name) + " tells apart. Call it \"INTID\" to read one of them.";
+                           Quoted(name) +
+                           " tells apart. Call it \"INTID\" and give the network's numbers to read "
+                           "one of them.";
             }
         }
     }

@@ -336,11 +336,11 @@ TEST_F(Exchange, ACountOfOneIntersectionNeedsNoNumber) {
     DataExchange(net, 5, "%any%").ReadVolumes(file, vsCSV, *this);
     EXPECT_EQ(Group("NB").mLaneGroupVolume, 200);
 
-    // whatever their column is called, and however few of their rows are wanted
+    // nor does one of several, however few of its rows are wanted
     net.dataTimeFrom = 435;
     net.dataTimeTo = 450;
-    const std::string site = "TIME,Site,NBT,EBL\n700,31,50,\n715,31,40,\n";
-    for (const auto& [more, volume] : {std::pair{"700,32,90,\n", 200}, {"715,33,,9\n", 160}}) {
+    const std::string site = "TIME,Site,Intersection Total,NBT,EBL\n700,31,50,50,\n715,31,40,40,\n";
+    for (const auto& [more, volume] : {std::pair{"700,32,90,90,\n", 200}, {"715,33,9,,9\n", 160}}) {
         PutFile(file, site + more);
         const std::string outcome = DataExchange(net, 5, "%any%").ReadVolumes(file, vsCSV, *this);
         EXPECT_EQ(Group("NB").mLaneGroupVolume, volume) << outcome;

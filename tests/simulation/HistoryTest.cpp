@@ -343,6 +343,24 @@ TEST_F(History, AProtectedStudyIsPlayedAndRecordedAnewElsewhere) {
     }
 }
 
+TEST_F(History, NoLinkLeadsItOutOfItsUsersTemporaryFolder) {
+    BuildCrossing();
+    Schedule(40, 10);
+    scheduler.SetForNoFile();
+    std::filesystem::remove(File(".hst"));
+    const TemporaryFolder everybodys, others;
+    for (const auto& each : {everybodys.path, others.path})
+        std::filesystem::permissions(each, std::filesystem::perms::all);
+    qputenv("TMPDIR", (everybodys / "").c_str());
+    const auto restore = qScopeGuard([] { qunsetenv("TMPDIR"); });
+    const ProtectedFolder study(folder.path);
+    std::filesystem::create_directory_symlink(
+        others.path, everybodys / ("Quillon-" + std::to_string(::getuid())));
+    prompts.answers = {{mrOk}, {mrOk}}; // none in the network's folder, nor in that one
+    EXPECT_THROW(scheduler.mHistoryManager.OpenHistoryFile(SIM_WRITE_FILE), EFileOpenError);
+    EXPECT_TRUE(is_empty(others.path));
+}
+
 TEST_F(History, OneThatAnotherWindowWritesIsLeftAlone) {
     RecordCrossing();
     scheduler.StartRecordMode();

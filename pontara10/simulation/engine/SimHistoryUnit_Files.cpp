@@ -46,8 +46,15 @@ fs::path InTemporaryFolder(const fs::path& file) {
     std::error_code ignored;
     const fs::path folder =
         fs::temp_directory_path(ignored) / ("Quillon-" + std::to_string(::getuid()));
-    ::mkdir(folder.c_str(), S_IRWXU);
     return folder / file.filename();
+}
+
+// The temporary folder is everybody's, and what has this name there may be another user's.
+void MakeOwnFolder(const fs::path& folder) {
+    struct stat made {};
+    ::mkdir(folder.c_str(), S_IRWXU);
+    if (::lstat(folder.c_str(), &made) != 0 || !S_ISDIR(made.st_mode) || made.st_uid != ::getuid())
+        throw EFileOpenError(Shown(folder) + " is not this user's");
 }
 
 } // namespace
@@ -261,6 +268,7 @@ void THistoryManager::CreateFile() {
     try {
         const fs::path wanted =
             std::exchange(mHistoryFileName, InTemporaryFolder(mHistoryFileName));
+        MakeOwnFolder(mHistoryFileName.parent_path());
         if (!IsBeingWritten(mHistoryFileName)) Delete(mHistoryFileName);
         CreateAsNamed();
         sim.gScheduler.mDivertedHistories.insert(wanted);
