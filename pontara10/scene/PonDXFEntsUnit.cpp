@@ -193,6 +193,7 @@ bool DText::Paint(SIM_Canvas& canv) const {
 bool DText::PaintTrans(SIM_Canvas& canv, const DTranslator& rTrans) const {
     if (strText.length() == 0) return false;
     DFontDefn font = FontDefn();
+    // half a unit counts as one, as it does in TranslateRadius
     font.nHeight = exactHeight > 0 ? std::max(Round(std::round(exactHeight * rTrans.Scale())), 1)
                                    : rTrans.TranslateRadius(font.nHeight);
     font.nAngle = rTrans.TranslateAngle(font.nAngle);

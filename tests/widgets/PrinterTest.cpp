@@ -42,7 +42,8 @@ public:
         return {const_cast<char*>(std::ranges::find(printers, name)->c_str()), nullptr,
                 name == defaultPrinter, 0, nullptr};
     }
-    const char* Description() {
+    const char* Description(const std::string& printer) {
+        const std::string own = printer == "Copier" ? "A4" : "Letter";
         std::string sheets, edges, sizes;
         for (const auto& [key, name, width, height] :
              {std::tuple{"A4", "A4", 595, 842},
@@ -59,8 +60,8 @@ public:
             sizes += row("PaperDimension", size);
         }
         PutFile(description, "*PPD-Adobe: \"4.3\"\n*OpenUI *PageSize: PickOne\n"
-                             "*DefaultPageSize: Letter\n" +
-                                 sheets + "*CloseUI: *PageSize\n" + edges + sizes);
+                             "*DefaultPageSize: " +
+                                 own + "\n" + sheets + "*CloseUI: *PageSize\n" + edges + sizes);
         return description.c_str();
     }
 
@@ -94,8 +95,8 @@ void cupsFreeDests(int, cups_dest_t* found) {
     delete[] found;
 }
 
-const char* cupsGetPPD(const char*) {
-    return server && server->tellsSheets ? server->Description() : nullptr;
+const char* cupsGetPPD(const char* printer) {
+    return server && server->tellsSheets ? server->Description(printer) : nullptr;
 }
 
 int cupsTempFd(char* file, int length) {
@@ -177,7 +178,7 @@ TEST(Printer, IsAskedForWhereNoneIsTheDefault) {
 }
 
 TEST(PrinterSetup, PreselectsThePrintersOwnSheetOfItsSize) {
-    PrintServer office({"Office", "Plotter"}, "Plotter");
+    PrintServer office({"Office", "Plotter", "Copier"}, "Plotter");
     const auto setUp = [](const QString& printer, const QString& expected, const QString& chosen) {
         InNextDialog<QDialog>([=](QDialog& dialog) {
             const auto boxes = dialog.findChildren<QComboBox*>();
@@ -191,6 +192,8 @@ TEST(PrinterSetup, PreselectsThePrintersOwnSheetOfItsSize) {
     setUp("Plotter", "US Letter Borderless", "US Letter Borderless");
     setUp("PDF file", "Letter / ANSI A", "Legal");
     setUp("Office", "US Letter", "A4"); // it has no Legal
+    setUp("Plotter", "A4", "US Letter");
+    setUp("Copier", "A4", "A4"); // what nobody has picked goes with the printer
     office.tellsSheets = false;
     setUp("Plotter", "A4", "A3");
     Print();

@@ -17,7 +17,7 @@ struct PrinterChoice {
     static constexpr int dotsPerInch = 600; // whatever the printer's own resolution is
 
     QString name;         // of the system's printer; empty: a PDF file
-    bool askedFor = true; // false: a PDF file because there is no printer
+    bool askedFor = true; // false: a PDF file because there is no default printer
     QPageLayout page;
 
     QSize Dots() const { return page.fullRectPixels(dotsPerInch).size(); }

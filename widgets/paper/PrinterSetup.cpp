@@ -59,15 +59,18 @@ public:
 private:
     QPageSize Sheet() const { return sheets.value(paper->currentIndex()); }
 
-    // Keeps the sheet where the printer has it, or one of its size: there may be several of one
-    // size, such as one without edges, and then the printer's own comes first.
-    void FillPaper(const QPageSize& wanted) {
+    // Keeps a sheet that was picked where the printer has it, or one of its size: there may be
+    // several of one size, such as one without edges, and then the printer's own comes first. The
+    // former printer's own sheet gives way to this one's.
+    void FillPaper(QPageSize wanted) {
         const QPrinterInfo info = QPrinterInfo::printerInfo(printer->currentData().toString());
+        const QPageSize former = std::exchange(own, ChoiceFor(info).page.pageSize());
+        if (wanted == former && !info.isNull()) wanted = own;
         sheets = info.supportedPageSizes();
         if (sheets.isEmpty()) sheets = {std::begin(kSheets), std::end(kSheets)};
         paper->clear();
         for (const QPageSize& sheet : sheets) paper->addItem(sheet.name());
-        const auto fit = [&, own = info.defaultPageSize()](const QPageSize& sheet) {
+        const auto fit = [&](const QPageSize& sheet) {
             return std::tuple(sheet == wanted, sheet.isEquivalentTo(wanted), sheet == own);
         };
         paper->setCurrentIndex(
@@ -77,6 +80,7 @@ private:
     QComboBox *printer, *paper;
     QRadioButton *portrait, *landscape;
     QList<QPageSize> sheets; // as `paper` lists them
+    QPageSize own;           // the printer's
 };
 
 } // namespace
