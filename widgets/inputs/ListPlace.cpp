@@ -113,6 +113,8 @@ private:
 } // namespace
 
 void KeepListsInPlace(QApplication& application) {
+    constexpr int kPause = 1000; // ms; after 400, as Qt has it, a slow "Max" is "M", "a" and "x"
+    QApplication::setKeyboardInputInterval(kPause);
     application.installEventFilter(new ListPlace(&application));
 }
 
