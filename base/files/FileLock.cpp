@@ -72,10 +72,13 @@ bool FileLock::Take(const fs::path& file, bool create, std::chrono::milliseconds
         if (!isOthers) {
             fs::path carrier;
             handle = OpenCarrier(file, create, onShare, carrier);
-            if (handle < 0) break;
-            const bool locked =
-                LockHandle(handle, onShare) || errno == EOPNOTSUPP || errno == ENOLCK;
-            isOthers = !locked && IsHeldByOthers(errno);
+            // through GNOME's file manager it is missing for a moment while somebody replaces it
+            const bool isReplaced = handle < 0 && errno == ENOENT && create &&
+                                    IsThere(fs::absolute(file).parent_path());
+            if (handle < 0 && !isReplaced) break;
+            const bool locked = !isReplaced && (LockHandle(handle, onShare) ||
+                                                errno == EOPNOTSUPP || errno == ENOLCK);
+            isOthers = isReplaced || (!locked && IsHeldByOthers(errno));
             if (locked && StillNamed(handle, carrier)) break;
             Release();
             if (locked) continue;
@@ -83,8 +86,10 @@ bool FileLock::Take(const fs::path& file, bool create, std::chrono::milliseconds
         if (std::chrono::steady_clock::now() >= deadline) return false;
         std::this_thread::sleep_for(pause);
     }
+    if (handle >= 0 && onShare) PutBackAfterKill(file); // where its last holder was killed
     // Whoever reads it now gets what the last holder has written, not what is remembered.
     if (handle >= 0 && (!onShare || IsThere(file) || !create || MakeNewFile(file))) return true;
+    isOthers = handle >= 0 && errno == EEXIST; // just made, and not seen here yet
     Release();
     return false;
 }

@@ -65,6 +65,7 @@ bool IsFree(const fs::path& former) {
 
 // Other than fs::copy_file it needs no disk with permissions.
 bool CopyFile(const fs::path& from, const fs::path& to) {
+    if (!MakeNewFile(to)) return false; // the name may still be another one of `from`
     std::ifstream source(from, std::ios::binary);
     std::ofstream copy(to, std::ios::binary);
     const bool isEmpty = source.peek() == std::ifstream::traits_type::eof();
@@ -161,10 +162,10 @@ bool SafeFileWriter::KeepFormerVersion(const fs::path& name) {
     const fs::path kept = FormerBeside(temporary);
     const bool isKept =
         ::link(target.c_str(), kept.c_str()) == 0 || CopyFile(target, kept); // a disk without links
-    if (isKept && PutInPlace(kept, name)) return true;
-    Fail("keep the former version of");
-    ::unlink(kept.c_str());
-    return false;
+    const bool done = isKept && PutInPlace(kept, name);
+    if (!done) Fail("keep the former version of");
+    ::unlink(kept.c_str()); // still there, too, where `name` was the same file already
+    return done;
 }
 
 bool SafeFileWriter::Commit(const fs::path& formerVersion) {

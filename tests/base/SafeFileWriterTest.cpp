@@ -73,6 +73,19 @@ TEST(SafeFile, ReturnsWhenItsWriterWasKilledWhileItHadSteppedAside) {
     EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 1);
 }
 
+// Where a folder keeps what others own, a refused save leaves such a name for good.
+TEST(SafeFile, ASecondNameThatStaysBehindDoesNotEmptyIt) {
+    const TemporaryFolder folder;
+    const fs::path file = folder / "net.pon";
+    PutFile(file, "network");
+    const fs::path temporary = SafeFileWriter(file).TemporaryPath();
+    fs::create_hard_link(file, temporary.string() + "~");
+    SafeFileWriter save(file);
+    save.Write("later");
+    EXPECT_FALSE(save.Commit(folder / "net.~on"));
+    EXPECT_EQ(FileContent(file), "network");
+}
+
 TEST(SafeFile, TheLongestNameCanBeSavedToo) {
     const TemporaryFolder folder;
     std::string name = "M"; // so that the cut would fall into a letter of two bytes
