@@ -283,10 +283,11 @@ bool CountFile::HoldsStoredHours() const {
 
 // ---- places ----
 
-// Not "Intersection Total".
+// Not "Intersection Total"; and "Int" alone may be an interval.
 bool CountFile::MayNamePlaces(int k) const {
-    static const std::regex place(
-        "(SITE|NODE|INTERSECTION|JUNCTION|LOCATION)[ _]*(ID|NAME|NO|NUMBER|CODE|#)?\\.?");
+    static const std::string number = "[ _.]*(ID|NAME|NO|NUMBER|CODE|#)\\.?";
+    static const std::regex place("(SITE|NODE|INTERSECTION|JUNCTION|LOCATION)(" + number +
+                                  ")?|(INT|SIGNAL)" + number);
     return !flds[k].known && std::regex_match(flds[k].name, place);
 }
 

@@ -61,6 +61,7 @@ void FileLock::Release() {
 bool FileLock::Take(const fs::path& file, bool create, std::chrono::milliseconds patience) {
     Release();
     isOthers = false;
+    std::error_code ignored;
     const bool onShare = IsOnWindowsShare(file);
     if (onShare) PutBackAfterKill(file);
     if (onShare && (!MayWrite(file) || (!create && !IsThere(file)))) return false;
@@ -74,7 +75,7 @@ bool FileLock::Take(const fs::path& file, bool create, std::chrono::milliseconds
             handle = OpenCarrier(file, create, onShare, carrier);
             // through GNOME's file manager it is missing for a moment while somebody replaces it
             const bool isReplaced = handle < 0 && errno == ENOENT && create &&
-                                    IsThere(fs::absolute(file).parent_path());
+                                    IsThere(fs::absolute(file, ignored).parent_path());
             if (handle < 0 && !isReplaced) break;
             const bool locked = !isReplaced && (LockHandle(handle, onShare) ||
                                                 errno == EOPNOTSUPP || errno == ENOLCK);

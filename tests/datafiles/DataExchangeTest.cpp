@@ -339,12 +339,15 @@ TEST_F(Exchange, ACountOfOneIntersectionNeedsNoNumber) {
     // nor does one of several, however few of its rows are wanted
     net.dataTimeFrom = 435;
     net.dataTimeTo = 450;
-    const std::string site = "TIME,Site,Intersection Total,NBT,EBL\n700,31,50,50,\n715,31,40,40,\n";
-    for (const auto& [more, volume] : {std::pair{"700,32,90,90,\n", 200}, {"715,33,9,,9\n", 160}}) {
-        PutFile(file, site + more);
+    const std::string rest = ",Intersection Total,NBT,EBL\n700,31,50,50,\n715,31,40,40,\n";
+    for (const auto& [column, more, volume] : {std::tuple{"SITE", "700,32,90,90,\n", 200},
+                                               {"INT #", "700,32,90,90,\n", 200},
+                                               {"SITE", "715,33,9,,9\n", 160}}) {
+        PutFile(file, std::string("TIME,") + column + rest + more);
         const std::string outcome = DataExchange(net, 5, "%any%").ReadVolumes(file, vsCSV, *this);
         EXPECT_EQ(Group("NB").mLaneGroupVolume, volume) << outcome;
-        EXPECT_EQ(outcome.find("its column \"SITE\"") != std::string::npos, volume == 200);
+        EXPECT_EQ(outcome.find(std::string("its column \"") + column) != std::string::npos,
+                  volume == 200);
     }
     net.dataTimeFrom = net.dataTimeTo = -1;
     for (const char* other : {"a,b\n1,2\n", "PK\x03\x04 something"})
