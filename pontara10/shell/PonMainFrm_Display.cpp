@@ -48,13 +48,22 @@ void TfrmPontaraMain::InfoBtnClick(RibbonItem* item) {
     SyncSplitButton(item);
 }
 
+// Labels are kept with the network. Who only reads that has nothing to save by them.
+static void ShowLabels(TSNetwork& network, int diagram, int nodeInfo) {
+    const bool onlyReads = !network.NetworkFileName.empty() && !network.SDWIsLocked(),
+               wasChanged = network.mNetworkIsChanged;
+    NetTrans trans(network);
+    network.mMapDiagramType = diagram;
+    network.mMapNodeInfoType = nodeInfo;
+    network.AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);
+    trans.end();
+    if (onlyReads) network.mNetworkIsChanged = wasChanged;
+}
+
 void TfrmPontaraMain::GridInfoBtn(eGridInfo type) {
     for (const CommandInfo& command : Commands())
         if (command.label) Item(command.name)->SetDown(command.label == type && type != giNone);
-    NetTrans trans(network);
-    network.mMapNodeInfoType = type;
-    network.AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);
-    trans.end();
+    ShowLabels(network, network.mMapDiagramType, type);
 }
 
 // The intersections get what goes with the diagram at their approaches.
@@ -80,12 +89,8 @@ void TfrmPontaraMain::DiagramChange(RibbonItem* item) {
 
     const CommandInfo& command = CommandNamed(item->objectName().toStdString());
     const eTextType diagram = down ? command.diagram.value_or(ttNone) : ttNone;
-    NetTrans trans(network);
-    network.mMapDiagramType = diagram;
-    if (diagram != ttVolumes || network.mMapNodeInfoType != giVolBal)
-        network.mMapNodeInfoType = InfoBesideDiagram(diagram);
-    network.AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);
-    trans.end();
+    const bool keepsInfo = diagram == ttVolumes && network.mMapNodeInfoType == giVolBal;
+    ShowLabels(network, diagram, keepsInfo ? giVolBal : InfoBesideDiagram(diagram));
 }
 
 // The button itself, or "None" in its menu: what the button shows goes away.

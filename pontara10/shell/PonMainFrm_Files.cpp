@@ -27,9 +27,18 @@ bool TfrmPontaraMain::AskSaveChanges(bool force) {
             {"The file has changed.  Save Changes?", mtConfirmation, mbYes | mbNo | mbCancel});
         if (answer != mrYes) return answer == mrNo;
     }
+    return Store(IsBehindOwner());
+}
+
+bool TfrmPontaraMain::IsBehindOwner() const {
+    return !network.SDWIsLocked() && network.FileIsReplaced();
+}
+
+// False when it has come to nothing.
+bool TfrmPontaraMain::Store(bool underNewName) {
     trafficImpact->KeepVolumesCurrent();
     const fs::path file = network.NetworkFileName;
-    if (HasExtension(file, "pon") && !IsSample(file)) {
+    if (HasExtension(file, "pon") && !IsSample(file) && !underNewName) {
         network.SaveFileEx(file, true, static_cast<TCNetwork::FileFormat>(FFileType));
         UpdateCaption(); // who had the file may have left it
     } else {
@@ -55,10 +64,9 @@ void TfrmPontaraMain::OpenNetworkFile(const fs::path& file) {
 }
 
 bool TfrmPontaraMain::FollowOwner() {
-    DoFrameSaveData();
-    const bool onlyReads = !network.SDWIsLocked() && !network.mNetworkIsChanged;
     const fs::path file = network.NetworkFileName;
-    return !onlyReads || !network.FileIsReplaced() || LoadNetwork(file, true);
+    if (!IsBehindOwner()) return true;
+    return AskSaveChanges(false) && (!IsBehindOwner() || LoadNetwork(file, true));
 }
 
 // A file that can't be opened leaves everything as it was, the selection included.
@@ -105,7 +113,8 @@ void TfrmPontaraMain::ShowEmptyNetwork() {
 }
 
 void TfrmPontaraMain::Save() {
-    AskSaveChanges(true);
+    DoFrameSaveData();
+    Store(false);
     network.bToBackup = true;
 }
 
@@ -121,6 +130,7 @@ void TfrmPontaraMain::SaveAs(bool combined) {
     prompt.defaultExtension = SaveTypes()[static_cast<std::size_t>(prompt.filter)].extension;
     prompt.name = current.filename();
     if (!current.empty()) prompt.name.replace_extension(prompt.defaultExtension);
+    if (IsBehindOwner() && prompt.name == current.filename()) prompt.name.clear();
     const auto chosen = Prompts().SaveFile(prompt);
     if (!chosen) return;
 

@@ -93,6 +93,41 @@ TEST_F(Companions, WhoOnlyReadsANetworkSimulatesWhatItsOwnerHasSavedMeanwhile) {
     EXPECT_EQ(FileContent(file), "half a network") << "it is not his to replace";
 }
 
+TEST_F(Companions, WhoHasChangedAColleaguesNetworkReplacesNothingOnTheWay) {
+    const FileLock colleague = OpenAfterColleague();
+    TSNetwork& net = *editor->FLoadedNetwork;
+    editor->Item("dxbDelaysGI")->trigger();
+    EXPECT_FALSE(net.mNetworkIsChanged) << "labels are nothing to save";
+
+    const std::string theirs = FileContent(SampleFile("Harbor Boulevard.pon"));
+    PutFile(file, theirs);
+    net.mNetworkIsChanged = true;
+    for (const auto& [command, save] : {std::pair{"actionLoadQuillon", mrYes},
+                                        {"dxbOstrel", mrOk},
+                                        {"dxbNetCycle", mrYes},
+                                        {"miNew", mrYes}}) {
+        SCOPED_TRACE(command);
+        const ScriptedPrompts prompts{{save}, {mrCancel}};
+        editor->Item(command)->trigger();
+        EXPECT_EQ(prompts.asked.back(), "Save File As");
+        EXPECT_EQ(prompts.offered, "");
+    }
+    {
+        const ScriptedPrompts prompts{{mrNo}};
+        editor->Save();
+        EXPECT_THAT(prompts.asked.back(), testing::HasSubstr("Do you want to save anyway?"));
+    }
+    EXPECT_EQ(SimulationWindows(), 0);
+
+    const int before = net.CountIntersections();
+    const ScriptedPrompts prompts{{mrNo}};
+    editor->Item("actionLoadQuillon")->trigger();
+    EXPECT_EQ(SimulationWindows(), 1);
+    EXPECT_NE(net.CountIntersections(), before) << "the owner's is on the screen";
+    EXPECT_TRUE(IsReadOnly());
+    EXPECT_EQ(FileContent(file), theirs);
+}
+
 TEST_F(Companions, WhoReadsAColleaguesNetworkIsAskedBeforeHeChangesItsSimulation) {
     FileLock colleague = OpenAfterColleague();
     editor->Item("actionLoadQuillon")->trigger();

@@ -20,6 +20,7 @@ public:
 
     std::deque<Answer> answers;
     std::vector<std::string> asked;
+    std::filesystem::path offered; // by the last file dialog for saving
 
     int Message(const MessagePrompt& prompt) override {
         const Answer answer = Next(prompt.text);
@@ -35,6 +36,7 @@ public:
         return Files(prompt);
     }
     std::optional<std::filesystem::path> SaveFile(FilePrompt& prompt) override {
+        offered = prompt.name;
         const auto files = Files(prompt);
         return files.empty() ? std::nullopt : std::optional(files.front());
     }
