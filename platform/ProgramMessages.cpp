@@ -26,8 +26,9 @@ struct Header {
 constexpr uint32_t kLongestText = 1u << 28;
 constexpr int32_t kRaiseRequest = -1, kCloseRequest = -2;
 
-// Every window has a file that holds its title, and a socket of the same name, both in a folder
-// that only their user can enter. So a title is found although its program is busy.
+// Every window has a file that holds its title and below that its display, and a socket of the same
+// name, both in a folder that only their user can enter. So a title is found although its program
+// is busy.
 fs::path MeetingPlace() {
     const fs::path runtime =
         QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation).toStdString();
@@ -43,6 +44,13 @@ fs::path TitleFile(const std::string& endpoint) {
     return endpoint + kTitleExtension;
 }
 
+// All screens of a display have one mouse: ":0.0" is ":0".
+std::string OwnDisplay() {
+    const std::string display = qEnvironmentVariable("DISPLAY").toStdString();
+    if (display.empty()) return qEnvironmentVariable("WAYLAND_DISPLAY").toStdString();
+    return display.substr(0, display.find('.', display.rfind(':') + 1));
+}
+
 bool IsListening(const std::string& endpoint) {
     QLocalSocket socket;
     socket.connectToServer(QString::fromStdString(endpoint));
@@ -50,7 +58,8 @@ bool IsListening(const std::string& endpoint) {
 }
 
 std::optional<WindowAddress>
-FindWindow(const std::function<bool(const std::string& title)>& matches) {
+FindWindow(Displays where, const std::function<bool(const std::string& title)>& matches) {
+    const std::string own = OwnDisplay();
     std::vector<std::pair<fs::file_time_type, WindowAddress>> found;
     std::error_code problem;
     for (fs::directory_iterator at(MeetingPlace(), problem), end; !problem && at != end;
@@ -59,12 +68,15 @@ FindWindow(const std::function<bool(const std::string& title)>& matches) {
         WindowAddress window;
         window.endpoint = (at->path().parent_path() / at->path().stem()).string();
         window.processId = std::atoi(at->path().filename().c_str());
-        window.title = ReadWholeFile(at->path());
+        const std::string text = ReadWholeFile(at->path());
+        const std::size_t ending = text.rfind('\n');
+        window.title = text.substr(0, ending);
+        const bool isHere = ending == std::string::npos || text.substr(ending + 1) == own;
         std::error_code gone;
         if (!IsProcessRunning(window.processId)) { // it ended without taking leave
             fs::remove(window.endpoint, gone);
             fs::remove(at->path(), gone);
-        } else if (matches(window.title)) {
+        } else if ((isHere || where == Displays::All) && matches(window.title)) {
             found.emplace_back(fs::last_write_time(at->path(), gone), window);
         }
     }
@@ -165,15 +177,16 @@ ProgramWindow::~ProgramWindow() {
 }
 
 void ProgramWindow::SetTitle(std::string title) {
-    ReplaceFile(TitleFile(impl->endpoint), title);
+    ReplaceFile(TitleFile(impl->endpoint), title + '\n' + OwnDisplay());
 }
 
-std::optional<WindowAddress> FindWindowByTitle(std::string_view title) {
-    return FindWindow([&](const std::string& t) { return t == title; });
+std::optional<WindowAddress> FindWindowByTitle(std::string_view title, Displays where) {
+    return FindWindow(where, [&](const std::string& t) { return t == title; });
 }
 
 std::optional<WindowAddress> FindWindowByTitlePrefix(std::string_view beginning) {
-    return FindWindow([&](const std::string& t) { return t.starts_with(beginning); });
+    return FindWindow(Displays::Own,
+                      [&](const std::string& t) { return t.starts_with(beginning); });
 }
 
 std::optional<int> SendMessageTo(const WindowAddress& window, int number, std::string_view text,

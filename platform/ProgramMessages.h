@@ -8,7 +8,7 @@
 
 // Programs of the suite hand each other files by messages: a number and a text to a window, which
 // answers a number. A window is found by its title. Only programs of the same user find one
-// another.
+// another, and those that he has left open on another display stay there.
 constexpr int kOpenNetworkMessage = 1123;   // the text is a network file
 constexpr int kImportNetworkMessage = 1124; // the text is a combined CSV file
 constexpr int kCheckExchangeMessage = 1126; // look for new files of the central system
@@ -45,7 +45,9 @@ struct WindowAddress {
     int processId = 0;
     std::string endpoint;
 };
-std::optional<WindowAddress> FindWindowByTitle(std::string_view title);
+enum class Displays { Own, All };
+std::optional<WindowAddress> FindWindowByTitle(std::string_view title,
+                                               Displays where = Displays::Own);
 std::optional<WindowAddress> FindWindowByTitlePrefix(std::string_view beginning);
 
 // The answer, or nothing when the window vanished or kept silent. Meanwhile this program answers

@@ -57,6 +57,19 @@ TEST(Programs, HandEachOtherFilesByMessages) {
     EXPECT_EQ(SendMessageTo(*window, kImportNetworkMessage, "x"), std::nullopt);
 }
 
+TEST(Programs, AreCalledOnlyOnTheirOwnDisplay) {
+    const QByteArray former = qgetenv("DISPLAY");
+    qputenv("DISPLAY", "my.office:7.0");
+    const ProgramWindow window("Ostrel 10 - Left open", {});
+    for (const auto& [display, isOwn] :
+         {std::pair{"my.office:7", true}, {"my.office:7.1", true}, {"my.office:70", false}}) {
+        qputenv("DISPLAY", display);
+        EXPECT_EQ(FindWindowByTitlePrefix("Ostrel 10").has_value(), isOwn) << display;
+        EXPECT_TRUE(FindWindowByTitle("Ostrel 10 - Left open", Displays::All)) << display;
+    }
+    former.isNull() ? qunsetenv("DISPLAY") : qputenv("DISPLAY", former);
+}
+
 TEST(Programs, AHandlerMayTakeItsWindowAway) {
     std::unique_ptr<ProgramWindow> window;
     window = std::make_unique<ProgramWindow>("Short", [&](const ProgramMessage&) {

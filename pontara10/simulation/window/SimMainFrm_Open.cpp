@@ -65,7 +65,7 @@ void TQL7FrameWnd::OpenNetworkFile(const fs::path& file, Update update) {
 // Two windows would write one history.
 bool TQL7FrameWnd::IsOpenElsewhere(const fs::path& file) const {
     return !file.empty() && file != mQuillonFrameNet.NetworkFileName &&
-           FindWindowByTitle(TitleFor(file.string()));
+           FindWindowByTitle(TitleFor(file.string()), Displays::All);
 }
 
 bool TQL7FrameWnd::IsOpen(const fs::path& file) const {
