@@ -67,6 +67,16 @@ std::string LegNamedBy(const std::string& column) {
     return found.str(1) + (found[3].matched ? found.str(3) : "B");
 }
 
+// "Main  St" is "MAIN ST"
+bool IsSamePlace(const std::string& a, const std::string& b) {
+    const auto withoutRepeatedBlanks = [](std::string text) {
+        const auto isRepeated = [](char left, char right) { return left == ' ' && right == ' '; };
+        text.erase(std::unique(text.begin(), text.end(), isRepeated), text.end());
+        return text;
+    };
+    return a == b || SameText(withoutRepeatedBlanks(a), withoutRepeatedBlanks(b));
+}
+
 bool IsMovement(const TTextField& column) {
     return column.known && MasterFieldNamed(column.name) > faIntID;
 }
@@ -309,12 +319,13 @@ std::string CountFile::SeveralPlacesText(const std::filesystem::path& file) {
                 if (vehicles <= 0 || quality == cqNone) continue;
                 const auto [first, isFirst] =
                     places.try_emplace({name, column.approach, column.movement}, place);
-                if (!isFirst && first->second != place)
+                if (!isFirst && !IsSamePlace(first->second, place))
                     return "\"" + FromDisplay(file.filename().string()) +
                            "\" has counts of several intersections, which its column " +
-                           Quoted(name) +
-                           " tells apart. Call it \"INTID\" and give the network's numbers to read "
-                           "one of them.";
+                           Quoted(name) + " tells apart, as " + Quoted(first->second) + " and " +
+                           Quoted(place) +
+                           ". Call that column \"INTID\" and give the network's numbers to "
+                           "read one of them.";
             }
         }
     }

@@ -339,14 +339,16 @@ TEST_F(Exchange, ACountOfOneIntersectionNeedsNoNumber) {
     // nor does one of several, however few of its rows are wanted
     net.dataTimeFrom = 435;
     net.dataTimeTo = 450;
-    const std::string rest = ",Intersection Total,NBT,EBL\n700,31,50,50,\n715,31,40,40,\n";
-    for (const auto& [column, more, volume] : {std::tuple{"SITE", "700,32,90,90,\n", 200},
-                                               {"INT #", "700,32,90,90,\n", 200},
-                                               {"SITE", "715,33,9,,9\n", 160}}) {
+    const std::string rest = ",Intersection Total,NBT,EBL\n700,Elm  St,50,50,\n715,ELM ST,40,40,\n";
+    for (const auto& [column, more, volume] : {std::tuple{"SITE", "700,Elm St W,90,90,\n", 200},
+                                               {"INT #", "700,Elm St W,90,90,\n", 200},
+                                               {"SITE", "715,Oak,9,,9\n", 160}}) {
         PutFile(file, std::string("TIME,") + column + rest + more);
         const std::string outcome = DataExchange(net, 5, "%any%").ReadVolumes(file, vsCSV, *this);
         EXPECT_EQ(Group("NB").mLaneGroupVolume, volume) << outcome;
-        EXPECT_EQ(outcome.find(std::string("its column \"") + column) != std::string::npos,
+        EXPECT_EQ(outcome.find(std::string("its column \"") + column +
+                               "\" tells apart, as \"Elm  St\" and \"Elm St W\".") !=
+                      std::string::npos,
                   volume == 200);
     }
     net.dataTimeFrom = net.dataTimeTo = -1;
