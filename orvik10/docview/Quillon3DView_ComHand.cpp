@@ -1,4 +1,5 @@
 #include "Quillon3DView.h"
+#include "WheelNotch.h"
 #include <QGuiApplication>
 #include <QKeyEvent>
 
@@ -182,8 +183,8 @@ bool Quillon3DView::eventFilter(QObject* watched, QEvent* event) {
     case QEvent::MouseButtonRelease: OnSceneMouseUp(); break;
     case QEvent::MouseMove: OnSceneMouseMove(static_cast<const QMouseEvent&>(*event)); break;
     case QEvent::Wheel: {
-        const auto step =
-            BySign(static_cast<const QWheelEvent*>(event)->angleDelta().y(), kZoomIn, kZoomOut);
+        const auto step = BySign(WheelNotch(static_cast<const QWheelEvent&>(*event), *watched),
+                                 kZoomIn, kZoomOut);
         if (CanRender()) Navigate(moved, step, step);
         break;
     }

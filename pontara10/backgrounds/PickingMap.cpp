@@ -167,7 +167,5 @@ void PickingMap::keyPressEvent(QKeyEvent* event) {
 }
 
 void PickingMap::wheelEvent(QWheelEvent* event) {
-    Guarded([&] {
-        event->angleDelta().y() < 0 ? MapPanel1->ZoomOutClick() : MapPanel1->ZoomInClick();
-    });
+    MapPanel1->ZoomByWheel(*event);
 }

@@ -1,5 +1,6 @@
 #include "TileMapView.h"
 #include "CommonExceptionsUnit.h"
+#include "WheelNotch.h"
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPainterPath>
@@ -158,5 +159,5 @@ void TileMapView::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void TileMapView::wheelEvent(QWheelEvent* event) {
-    SetView(Centre(), zoom + (event->angleDelta().y() < 0 ? -1 : 1));
+    if (const int notch = WheelNotch(*event, *this)) SetView(Centre(), zoom + notch);
 }

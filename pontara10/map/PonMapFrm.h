@@ -182,7 +182,6 @@ private:
 
     const std::shared_ptr<MoveNode> moveNode;
     bool bAddToViewport = false; // the next band defines a view port
-    int wheelTurned = 0;
 
     std::unique_ptr<PartedScene> mNetworkScene; // none asks for a rebuild
     MapSettings sceneSettings;                  // with which it was drawn

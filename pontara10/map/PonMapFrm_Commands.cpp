@@ -87,12 +87,8 @@ void AskForScale(TMapPanel6& panel, bool metric) {
 }
 
 void TMapWnd::wheelEvent(QWheelEvent* event) {
-    constexpr int notch = 120; // touch pads send fractions of it
     event->accept();
-    wheelTurned += event->angleDelta().y();
-    if (std::abs(wheelTurned) < notch) return;
-    const bool out = std::exchange(wheelTurned, 0) < 0;
-    Guarded([&] { out ? MapPanel1->ZoomOutClick() : MapPanel1->ZoomInClick(); });
+    MapPanel1->ZoomByWheel(*event);
 }
 
 // ---- windows for what is selected ----

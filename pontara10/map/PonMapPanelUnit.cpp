@@ -1,5 +1,7 @@
 #include "PonMapPanelUnit.h"
 #include "Arithmetic.h"
+#include "CommonExceptionsUnit.h"
+#include "WheelNotch.h"
 #include <algorithm>
 #include <QPaintEvent>
 
@@ -164,6 +166,11 @@ void TMapPanel6::ZoomOutClick() {
     StoreView();
     ZoomAroundCentre(
         TidyScale(mMapPanelScale > 8 ? Round(mMapPanelScale * 1.42) : mMapPanelScale * 2));
+}
+
+void TMapPanel6::ZoomByWheel(const QWheelEvent& event) {
+    if (const int notch = WheelNotch(event, *this))
+        Guarded([&] { notch < 0 ? ZoomOutClick() : ZoomInClick(); });
 }
 
 void TMapPanel6::DoZoomScale(int scale) {

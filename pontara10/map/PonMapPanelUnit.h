@@ -33,6 +33,7 @@ public:
     void ZoomCenter(const PointInfo& centre);
     void ZoomInClick(); // through a table of tidy scales
     void ZoomOutClick();
+    void ZoomByWheel(const QWheelEvent& event);
     void DoZoomScale(int scale);
     void DoZoomWindow(const LineInfo& corners);
     void ZoomAll();

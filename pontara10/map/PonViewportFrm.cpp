@@ -94,7 +94,5 @@ void TfrmViewport::Redraw() {
 
 void TfrmViewport::wheelEvent(QWheelEvent* event) {
     event->accept();
-    const int turned = event->angleDelta().y();
-    if (turned != 0)
-        Guarded([&] { turned < 0 ? MapPanel->ZoomOutClick() : MapPanel->ZoomInClick(); });
+    MapPanel->ZoomByWheel(*event);
 }

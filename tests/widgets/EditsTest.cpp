@@ -321,6 +321,36 @@ TEST(Lists, TheWheelLeavesAloneWhatIsNotInUse) {
     EXPECT_EQ(list.currentIndex(), 1);
 }
 
+TEST(Lists, ATouchPadTurnsThemByWholeNotches) {
+    KeepListsInPlace(*qApp);
+    QWidget window;
+    QHBoxLayout row(&window);
+    QComboBox mode, other;
+    for (QComboBox* list : {&mode, &other}) {
+        list->addItems({"None", "Min", "Max", "C-Max"});
+        row.addWidget(list);
+    }
+    window.show();
+    window.activateWindow();
+    QApplication::processEvents();
+    const auto swipe = [](QComboBox& list, const std::vector<QPoint>& steps) {
+        for (const QPoint& step : steps) {
+            QWheelEvent event({5, 5}, {5, 5}, {}, step, {}, {}, Qt::NoScrollPhase, false);
+            QApplication::sendEvent(&list, &event);
+        }
+        return list.currentText().toStdString();
+    };
+    mode.setFocus();
+    EXPECT_EQ(swipe(mode, {{0, -45}, {0, -45}}), "None");
+    EXPECT_EQ(swipe(mode, {{-50, -40}, {-120, 0}}), "None") << "sideways";
+    EXPECT_EQ(swipe(mode, {{0, -45}}), "Min");
+    EXPECT_EQ(swipe(mode, {{0, 60}, {0, -120}}), "Max") << "a mouse's notch after a brush";
+    EXPECT_EQ(swipe(mode, {{0, 90}}), "Max");
+    other.setFocus();
+    mode.setFocus(); // as the next cell of a sheet, which has the same list
+    EXPECT_EQ(swipe(mode, {{0, 90}}), "Max");
+}
+
 TEST(TextBoxes, PastedLinesBecomeOneAndForeignLettersAreNamed) {
     WatchTextBoxes(*qApp);
     QLineEdit box("Old Road");

@@ -1,5 +1,6 @@
 #include "CellBlock.h"
 #include "EntryNotices.h"
+#include "ListPlace.h"
 #include "PasteKey.h"
 #include "PonGrapHelpUnit.h"
 #include "PonPropInputs.h"
@@ -249,11 +250,12 @@ TEST_F(PropSheetTest, TheFirstClickIntoACellLeavesItsTextSelected) {
 }
 
 TEST_F(PropSheetTest, TheWheelTurnsThroughChoicesOnlyWhereThePointerIsOnThem) {
+    KeepListsInPlace(*qApp);
     GoTo(1, Kind);
     auto* choices = qobject_cast<QComboBox*>(sheet.OpenControl());
-    const auto turn = [](QWidget& under, QPointF at) {
-        QWheelEvent notch({5, 5}, at, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
-        QApplication::sendEvent(&under, &notch);
+    const auto turn = [](QWidget& under, QPointF at, int by = -120) {
+        QWheelEvent step({5, 5}, at, {}, {0, by}, {}, {}, Qt::NoScrollPhase, false);
+        QApplication::sendEvent(&under, &step);
     };
     turn(*sheet.viewport(), {300, 200});
     EXPECT_EQ(choices->currentIndex(), 1);
@@ -261,6 +263,12 @@ TEST_F(PropSheetTest, TheWheelTurnsThroughChoicesOnlyWhereThePointerIsOnThem) {
     EXPECT_EQ(choices->currentIndex(), 1);
     turn(*choices, {301, 200});
     EXPECT_EQ(choices->currentIndex(), 2);
+    for (const int col : {1, 2}) { // a brush of the touch pad in each
+        GoTo(col, Kind);
+        const int chosen = choices->currentIndex();
+        turn(*choices, {301, 200}, 80);
+        EXPECT_EQ(choices->currentIndex(), chosen) << col;
+    }
 }
 
 // The next number must not go into the first cell, which may be the intersection's own.

@@ -6,6 +6,7 @@
 #include "QPainterDevice.h"
 #include "StoredText.h"
 #include "TypingPlace.h"
+#include "WheelNotch.h"
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QKeyEvent>
@@ -190,6 +191,7 @@ void TInplaceCombo::SetChoices(const QStringList& choices) {
     clear();
     addItems(choices);
     EndSearch(); // of the former cell
+    EndWheelTurn();
 }
 
 int TInplaceCombo::ArrowWidth() const {
@@ -339,5 +341,5 @@ void TInplaceCombo::mouseReleaseEvent(QMouseEvent* event) {
 // only come there as the wheel moved the sheet.
 void TInplaceCombo::wheelEvent(QWheelEvent* event) {
     if (event->globalPosition().toPoint() == Grid.mWheeledAt) return Grid.wheelEvent(event);
-    QComboBox::wheelEvent(event);
+    if (WheelNotch(*event, *this) != 0) QComboBox::wheelEvent(event);
 }

@@ -2,6 +2,8 @@
 #include "KeyCodes.h"
 #include "PonGridUnit.h"
 #include "PonPropInputs.h"
+#include "ScreenPlace.h"
+#include "WheelNotch.h"
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QApplication>
@@ -85,8 +87,10 @@ public:
             if (TurnsByWheel(widget) && widget.focusPolicy() == Qt::WheelFocus)
                 widget.setFocusPolicy(Qt::StrongFocus);
             return false;
+        case QEvent::FocusIn: EndWheelTurn(); return false;
         case QEvent::Wheel:
-            if (!TurnsByWheel(widget) || widget.hasFocus()) return false;
+            if (!TurnsByWheel(widget)) return false;
+            if (widget.hasFocus()) return IsPartOfNotch(widget, static_cast<QWheelEvent&>(*event));
             event->ignore(); // it goes on to what is around
             return true;
         default: return false;
@@ -94,6 +98,13 @@ public:
     }
 
 private:
+    // A list would take it for a whole one. Numbers sum up by themselves, and so does a sheet's
+    // cell, since it may scroll the sheet.
+    static bool IsPartOfNotch(const QWidget& widget, const QWheelEvent& event) {
+        const bool isTurned = qobject_cast<const QComboBox*>(&widget) &&
+                              !dynamic_cast<const TInplaceCombo*>(&widget) && !ScrollsPage(widget);
+        return isTurned && WheelNotch(event, widget) == 0;
+    }
     static bool IsSearched(QComboBox& list, QWidget& widget, const QKeyEvent& key) {
         if (!TypesCharacter(key)) {
             if (KeyCodeOf(key) != Key::None) EndSearch(); // a lone Shift goes on

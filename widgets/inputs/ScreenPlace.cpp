@@ -23,6 +23,8 @@ QRect MovedInto(const QRect& room, QRect place) {
     return place;
 }
 
+constexpr const char* kScrollsPage = "ScrollsPage";
+
 // The wheel scrolls, and doesn't change the lists and numbers that pass below the pointer.
 class WheelScrolls : public QObject {
 public:
@@ -32,6 +34,7 @@ public:
                 qobject_cast<QSlider*>(input)) {
                 if (input->focusPolicy() == Qt::WheelFocus) input->setFocusPolicy(Qt::StrongFocus);
                 input->installEventFilter(this);
+                input->setProperty(kScrollsPage, true);
             }
     }
     bool eventFilter(QObject*, QEvent* event) override {
@@ -42,6 +45,10 @@ public:
 };
 
 } // namespace
+
+bool ScrollsPage(const QWidget& input) {
+    return input.property(kScrollsPage).toBool();
+}
 
 void MoveWithinScreen(QWidget& window, const QPoint& corner) {
     const QScreen* screen = QGuiApplication::screenAt(corner);

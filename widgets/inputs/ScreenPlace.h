@@ -14,6 +14,7 @@ class QWidget;
 void MoveWithinScreen(QWidget& window, const QPoint& corner);
 // An area without a frame in which a layout, taken from where it was, scrolls.
 QWidget* Scrolling(QLayout* contents);
+bool ScrollsPage(const QWidget& input); // one of such an area, which the wheel doesn't turn
 // For a dialog that is about to be shown: if its contents can't shrink to the screen, as with large
 // text on a laptop, they scroll.
 void ScrollWhatIsTooLarge(QWidget& dialog);

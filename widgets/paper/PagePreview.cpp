@@ -4,6 +4,7 @@
 #include "FormPosition.h"
 #include "Printer.h"
 #include "Prompts.h"
+#include "WheelNotch.h"
 #include <cmath>
 #include <QApplication>
 #include <QComboBox>
@@ -220,12 +221,9 @@ bool TReportPreview::FormKeyDown(int key) {
 }
 
 void TReportPreview::wheelEvent(QWheelEvent* event) {
-    constexpr int notch = 120; // touch pads send fractions of it
     event->accept();
-    wheelTurned += event->angleDelta().y();
-    if (std::abs(wheelTurned) < notch) return;
-    const bool down = std::exchange(wheelTurned, 0) < 0;
-    Guarded([&] { FormKeyDown(down ? Qt::Key_PageDown : Qt::Key_PageUp); });
+    const int notch = WheelNotch(*event, *this);
+    if (notch != 0) Guarded([&] { FormKeyDown(notch < 0 ? Qt::Key_PageDown : Qt::Key_PageUp); });
 }
 
 void TReportPreview::keyPressEvent(QKeyEvent* event) {

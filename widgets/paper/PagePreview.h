@@ -69,5 +69,4 @@ private:
     SIM_PrintPreviewZoom mPreviewZoom = ZOOM_150_PERCENT;
     bool bDragging = false;
     QPoint grabbed; // on the image
-    int wheelTurned = 0;
 };

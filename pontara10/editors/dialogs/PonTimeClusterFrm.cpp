@@ -161,8 +161,7 @@ void TTimingClusterWnd::keyPressEvent(QKeyEvent* event) {
 }
 
 void TTimingClusterWnd::wheelEvent(QWheelEvent* event) {
-    if (const int turned = event->angleDelta().y(); turned != 0 && MapPanel1->underMouse())
-        turned < 0 ? MapPanel1->ZoomOutClick() : MapPanel1->ZoomInClick();
+    if (MapPanel1->underMouse()) MapPanel1->ZoomByWheel(*event);
 }
 
 // ---- choosing ----

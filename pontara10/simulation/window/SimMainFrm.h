@@ -241,7 +241,6 @@ private:
     bool mContinuousPlay = true;
     int32_t dispTime = 0;
     int32_t lastVideoFrameTick = 0;
-    int wheelTurned = 0;
     StaticGraphic pending; // until the recording ends
 
     FileStamp mFileStamp; // of the network's file, as it was read

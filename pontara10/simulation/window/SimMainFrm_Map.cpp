@@ -112,11 +112,7 @@ void TQL7FrameWnd::changeEvent(QEvent* event) {
 }
 
 void TQL7FrameWnd::wheelEvent(QWheelEvent* event) {
-    constexpr int kNotch = 120; // touch pads send fractions of it
-    wheelTurned += event->angleDelta().y();
-    if (std::abs(wheelTurned) < kNotch) return;
-    const bool out = std::exchange(wheelTurned, 0) < 0;
-    Guarded([&] { out ? MapPanel1->ZoomOutClick() : MapPanel1->ZoomInClick(); });
+    MapPanel1->ZoomByWheel(*event);
 }
 
 void TQL7FrameWnd::ZoomScaleClick() {

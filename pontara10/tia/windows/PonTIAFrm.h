@@ -78,5 +78,4 @@ private:
     QImage networkPicture; // of the present view, without what the panes draw over it
     QWidget* mapArea;
     QAction *btnHandTool, *btnZoomWindow;
-    int wheelTurned = 0;
 };

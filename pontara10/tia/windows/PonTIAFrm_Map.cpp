@@ -204,10 +204,5 @@ void TfrmTIA::keyPressEvent(QKeyEvent* event) {
 }
 
 void TfrmTIA::wheelEvent(QWheelEvent* event) {
-    constexpr int notch = 120; // touch pads send fractions of it
-    if (!MapPanel1->underMouse()) return;
-    wheelTurned += event->angleDelta().y();
-    if (std::abs(wheelTurned) < notch) return;
-    const bool out = std::exchange(wheelTurned, 0) < 0;
-    Guarded([&] { out ? MapPanel1->ZoomOutClick() : MapPanel1->ZoomInClick(); });
+    if (MapPanel1->underMouse()) MapPanel1->ZoomByWheel(*event);
 }
