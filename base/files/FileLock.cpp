@@ -17,15 +17,23 @@ int Open(const fs::path& file, int how) {
     return ::open(file.c_str(), how | O_CLOEXEC, 0666);
 }
 
-// Opens what carries the lock: the file itself; on a share an empty one beside it, for everybody.
-// That one stays, since another program may be about to lock it.
+// Opens an empty file beside the other, for everybody. It stays, since another program may be about
+// to lock it. Where the server lets its maker alone write it, it is enough to read it for those who
+// may write the other file: whoever can't may lock nobody out.
+int OpenBeside(const fs::path& file, const fs::path& carrier) {
+    const int beside = Open(carrier, O_RDWR | O_CREAT | O_NOFOLLOW);
+    if (beside >= 0) ::fchmod(beside, 0666);
+    if (beside >= 0 || errno != EACCES) return beside;
+    const int own = Open(file, O_RDWR);
+    if (own < 0 && errno != ENOENT) return -1;
+    if (own >= 0) ::close(own);
+    return Open(carrier, O_RDONLY | O_NOFOLLOW);
+}
+
+// Opens what carries the lock: the file itself, on a share another one beside it.
 int OpenCarrier(const fs::path& file, bool create, bool onShare, fs::path& carrier) {
     carrier = file.parent_path() / (".~" + file.filename().string() + ".lock");
-    if (const int beside = onShare ? Open(carrier, O_RDWR | O_CREAT | O_NOFOLLOW) : -1;
-        beside >= 0) {
-        ::fchmod(beside, 0666);
-        return beside;
-    }
+    if (const int beside = onShare ? OpenBeside(file, carrier) : -1; beside >= 0) return beside;
     carrier = file;
     const int creating = create ? O_CREAT : 0, handle = Open(file, O_RDWR | creating);
     // through GNOME's file manager nothing is opened for reading and writing at once

@@ -55,7 +55,8 @@ bool LockHandle(int handle, bool onShare) {
     behindTheEnd.l_whence = SEEK_SET;
     behindTheEnd.l_start = off_t{1} << 62;
     behindTheEnd.l_len = 1;
-    return ::fcntl(handle, F_OFD_SETLK, &behindTheEnd) == 0;
+    if (::fcntl(handle, F_OFD_SETLK, &behindTheEnd) == 0) return true;
+    return errno == EBADF && ::flock(handle, LOCK_EX | LOCK_NB) == 0; // it can only read
 }
 
 bool IsHeldByOthers(int reason) {

@@ -10,8 +10,8 @@ bool IsOnWindowsShare(const std::filesystem::path& file); // which may be missin
 // Asks the server, whose folders are remembered for a second. True, too, when it doesn't answer.
 bool IsThere(const std::filesystem::path& file);
 
-// Locks an open file for as long as its handle lives, one that can write when it is on a share.
-// False says why in errno.
+// Locks an open file for as long as its handle lives. False says why in errno. On a share a handle
+// that can only read locks the file whole.
 bool LockHandle(int handle, bool onShare);
 bool IsHeldByOthers(int reason); // what errno said of a lock
 
