@@ -48,11 +48,11 @@ void TfrmPontaraMain::InfoBtnClick(RibbonItem* item) {
     SyncSplitButton(item);
 }
 
-// Labels are kept with the network. Who only reads that has nothing to save by them.
+// Labels are kept with the network. Who only reads that has nothing to save or undo by them.
 static void ShowLabels(TSNetwork& network, int diagram, int nodeInfo) {
     const bool onlyReads = !network.NetworkFileName.empty() && !network.SDWIsLocked(),
                wasChanged = network.mNetworkIsChanged;
-    NetTrans trans(network);
+    NetTrans trans(network, !onlyReads);
     network.mMapDiagramType = diagram;
     network.mMapNodeInfoType = nodeInfo;
     network.AddToNetworkCurChanges(NET_CHANGED_MAP_SETTINGS);

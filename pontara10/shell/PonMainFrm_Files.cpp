@@ -130,7 +130,8 @@ void TfrmPontaraMain::SaveAs(bool combined) {
     prompt.defaultExtension = SaveTypes()[static_cast<std::size_t>(prompt.filter)].extension;
     prompt.name = current.filename();
     if (!current.empty()) prompt.name.replace_extension(prompt.defaultExtension);
-    if (IsBehindOwner() && prompt.name == current.filename()) prompt.name.clear();
+    if (IsBehindOwner() && SameText(prompt.name.string(), current.filename().string()))
+        prompt.name.clear();
     const auto chosen = Prompts().SaveFile(prompt);
     if (!chosen) return;
 

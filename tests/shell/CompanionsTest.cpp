@@ -96,8 +96,10 @@ TEST_F(Companions, WhoOnlyReadsANetworkSimulatesWhatItsOwnerHasSavedMeanwhile) {
 TEST_F(Companions, WhoHasChangedAColleaguesNetworkReplacesNothingOnTheWay) {
     const FileLock colleague = OpenAfterColleague();
     TSNetwork& net = *editor->FLoadedNetwork;
-    editor->Item("dxbDelaysGI")->trigger();
-    EXPECT_FALSE(net.mNetworkIsChanged) << "labels are nothing to save";
+    for (const char* command : {"dxbDelaysGI", "dxbUndo"}) {
+        editor->Item(command)->trigger();
+        EXPECT_FALSE(net.mNetworkIsChanged) << "labels are nothing to save";
+    }
 
     const std::string theirs = FileContent(SampleFile("Harbor Boulevard.pon"));
     PutFile(file, theirs);
