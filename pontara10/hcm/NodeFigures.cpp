@@ -48,6 +48,10 @@ template <class E> Figures SignalRow(const SignalResults<E>& results, const TSLa
     const int movement =
         results.ApproachMovementToNema(group.mLaneGroupApproachId, group.mLaneGroupDirection);
     if (movement == 0) return {kNotAvailable, kNotAvailable, kNotAvailable};
+    if (const auto turn = IslandTurn::Of<E>(group))
+        return {.delay = FixedToStr(Round(turn->delay.value_or(0) * 10.0), 1),
+                .level = turn->delay ? turn->Level() : kNotAvailable,
+                .ratio = kNotAvailable};
     const float delay = results.GetControlDelay(movement),
                 ratio = results.GetVolumeToCapacity(movement);
     const bool hasLevel = E::is6th ? results.IntCapacityN[1][movement] != 0 : delay != 0;

@@ -105,6 +105,24 @@ TEST_F(HcmWindow, AnApproachHasItsDelayAlsoWhereNobodyDrivesStraightOn) {
     }
 }
 
+// Only the 6th edition counts the delay that is entered for it.
+TEST_F(HcmWindow, ATurnRoundAnIslandHasNoLevelOfTheSignal) {
+    TestSignal signal;
+    signal.Leg("WB").SetData(1, itChannel);
+    signal.Group("WB", LN_RIGHT_TURN).mHCM6thUnsigDelayChooseToInclude = true;
+    signal.Group("WB", LN_RIGHT_TURN).mHCM6thIntUnsigDelayN = 3850;
+    Start(signal.net);
+    for (const auto& [kind, figures] : {std::pair{cwHCM2010AutoForm, "0.0 "},
+                                        {cwHCM6thAutoForm, "38.5 D"},
+                                        {cwDXHCM6thAuto, "38.5 D"}}) {
+        Open(kind);
+        EXPECT_EQ(Text("WBR", "HCM Lane Group Delay(s/veh)") + " " +
+                      Text("WBR", "HCM Lane Group LOS"),
+                  figures)
+            << kind;
+    }
+}
+
 TEST_F(HcmWindow, F12AndAnEmptiedCellBringTheNetworksDefaultsBack) {
     StartWithSignal();
     net.yellowTime = 36;

@@ -152,6 +152,24 @@ TEST_F(MapOfTown, EveryIntersectionOfTheSamplesHasFigures) {
     }
 }
 
+// As on the page: the signal says nothing of a turn round an island, but its user may.
+TEST_F(MapOfTown, ATurnRoundAnIslandHasTheDelayThatIsEnteredForIt) {
+    LayBehindSignal(*this, OT_SIGNAL);
+    TCLaneGroup& turn = Group(EB, LN_RIGHT_TURN);
+    Change([&] {
+        Leg(EB).mRightChannelType = 1;
+        turn.mLaneGroupVolume = 120;
+        turn.mHCM6thIntUnsigDelayN = 3850;
+    });
+    for (const auto& [counts, delay, level] :
+         {std::tuple{false, "0.0", "N/A"}, {true, "38.5", "D"}}) {
+        Change([&] { turn.mHCM6thUnsigDelayChooseToInclude = counts; });
+        EXPECT_EQ(Rows(ttHCM6thDelay, EB).back(), delay);
+        EXPECT_EQ(Rows(ttHCM6thLOS, EB).back(), level);
+        EXPECT_EQ(Rows(ttHCM6thVC, EB).back(), "N/A");
+    }
+}
+
 TEST_F(MapOfTown, OnlyWhatChangedIsAnalysedAgain) {
     MakeGridNetwork(net, 4, 4);
     const auto analyses = [&] {

@@ -363,14 +363,26 @@ template <class E> struct MovementRows {
                  .show = [](Cell c) { return Of(c).VolumeToCapacity(); }}};
     }
 
+    static int Delay(Cell c) {
+        const auto turn = IslandTurn::Of<E>(*c.group);
+        return Scaled(turn ? turn->delay.value_or(0) : Of(c).Delay(), 1);
+    }
+    static CellValue Level(Cell c) {
+        const auto turn = IslandTurn::Of<E>(*c.group);
+        const bool passesBy =
+            turn ? !turn->delay : c.group->IsUnsigVolumeApplicable() && Of(c).Delay() == 0;
+        if (passesBy) return Blank();
+        return turn ? turn->Level() : Of(c).Level();
+    }
+
     static SheetRows Delays() {
         return {{.label = "HCM Lane Group Delay(s/veh)",
                  .tip = "HCM average delay per vehicle for movement.",
                  .decimals = 1,
-                 .show = [](Cell c) { return Scaled(Of(c).Delay(), 1); }},
+                 .show = Delay},
                 {.label = "HCM Lane Group LOS",
                  .tip = "HCM Level Of Service for movement.",
-                 .show = [](Cell c) { return Of(c).Level(); }}};
+                 .show = Level}};
     }
 
     static SheetRows ApproachDelays() {

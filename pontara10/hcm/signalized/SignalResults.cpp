@@ -151,6 +151,14 @@ float SignalValues::PlatoonRate(const TCNode& node, int approach, DirectionEnum 
 
 // ---- by edition ----
 
+template <class E> std::optional<IslandTurn> IslandTurn::Of(const TCLaneGroup& group) {
+    if (!E::is6th || !group.IsUnsigVolumeApplicable()) return {};
+    if (!group.mHCM6thUnsigDelayChooseToInclude) return IslandTurn{};
+    return IslandTurn{static_cast<float>(group.mHCM6thIntUnsigDelayN / 100.0)};
+}
+template std::optional<IslandTurn> IslandTurn::Of<Hcm2010>(const TCLaneGroup&);
+template std::optional<IslandTurn> IslandTurn::Of<Hcm6th>(const TCLaneGroup&);
+
 template <class E> const SignalResults<E>& SignalResults<E>::Of(const TSSignal& node) {
     static const SignalResults none;
     const std::unique_ptr<INodeResults>& results = node.*kResultsField<E>;

@@ -59,5 +59,14 @@ public:
     static void Install(TSSignal& node, std::unique_ptr<SignalResults> results); // null: none
 };
 
+// A right turn round an island does not wait for the signal. The 6th edition gives it the delay
+// that its user has entered, where he lets it count, else none.
+struct IslandTurn {
+    // none for other movements, and in the other edition
+    template <class E> static std::optional<IslandTurn> Of(const TCLaneGroup& group);
+    std::optional<float> delay; // seconds a vehicle
+    std::string Level() const { return delay ? SignalValues::LOSByDelay(*delay) : ""; }
+};
+
 using SIM_HCM2010 = SignalResults<Hcm2010>;
 using SIM_HCM6th = SignalResults<Hcm6th>;

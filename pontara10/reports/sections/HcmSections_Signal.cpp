@@ -16,7 +16,8 @@ constexpr int kTimers = 8;
 template <class E> struct SignalColumn : MovementColumn {
     SignalColumn(const TCNetwork& net, const ReportColumn& column, TFootNotes& footNotes)
         : MovementColumn(net, column, footNotes), values(SignalResults<E>::Of(*AsSignal(&node))),
-          number(group ? values.ApproachMovementToNema(approachId, movement) : 0) {}
+          number(group ? values.ApproachMovementToNema(approachId, movement) : 0),
+          island(group ? IslandTurn::Of<E>(*group) : std::nullopt) {}
 
     SignalMovement Results() const { return {values, number}; }
     bool IsThrough() const { return number == Results().Through(); }
@@ -28,14 +29,7 @@ template <class E> struct SignalColumn : MovementColumn {
                 return movement == main;
         return false;
     }
-    // a right turn in its own channel
-    bool IsUnsignalised() const { return E::is6th && group->IsUnsigVolumeApplicable(); }
-    bool HasIncludedDelay() const {
-        return IsUnsignalised() && group->mHCM6thUnsigDelayChooseToInclude;
-    }
-    float EnteredDelay() const {
-        return HasIncludedDelay() ? static_cast<float>(group->mHCM6thIntUnsigDelayN / 100.0) : 0;
-    }
+    bool HasIncludedDelay() const { return island && island->delay; }
 
     TimerColumn Timer() const {
         const auto place = values.FindTimerSlot(number);
@@ -49,6 +43,7 @@ template <class E> struct SignalColumn : MovementColumn {
 
     const SignalResults<E>& values;
     int number; // 0 for a movement that took no part
+    std::optional<IslandTurn> island;
 };
 
 template <class E> struct LaneGroupTable {
@@ -75,11 +70,10 @@ template <class E> struct LaneGroupTable {
     static std::string Number(Column& c) { return IntToAnsiStr(c.number); }
     static std::string PlatoonRatio(Column& c) { return FixedToStr(c.Results().PlatoonRatio(), 2); }
     static std::string Delay(Column& c) {
-        return FloatToStrFixed(1, c.IsUnsignalised() ? c.EnteredDelay() : c.Results().Delay());
+        return FloatToStrFixed(1, c.island ? c.island->delay.value_or(0) : c.Results().Delay());
     }
     static std::string Level(Column& c) {
-        if (!c.IsUnsignalised()) return c.values.MovementLOS(c.approachId, c.movement);
-        return c.HasIncludedDelay() ? Values::LOSByDelay(c.EnteredDelay()) : "";
+        return c.island ? c.island->Level() : c.values.MovementLOS(c.approachId, c.movement);
     }
     static std::string ProportionInLane(Column& c) {
         const TimerColumn place = c.Timer();
@@ -95,7 +89,7 @@ template <class E> struct LaneGroupTable {
     }
 
     static bool IsTurn(const Column& c) { return !c.IsThrough(); }
-    static bool HasCapacity(const Column& c) { return !c.IsUnsignalised(); }
+    static bool HasCapacity(const Column& c) { return !c.island; }
     static bool HasGroupCapacity(const Column& c) { return HasCapacity(c) && c.HasLaneGroup(); }
 
     // ---- rows ----
