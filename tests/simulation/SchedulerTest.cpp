@@ -129,6 +129,26 @@ TEST_F(Scheduler, SeekingBeyondTheHistorySimulatesOnToThatTime) {
     EXPECT_THAT(log, testing::IsEmpty());
 }
 
+TEST_F(Scheduler, AWholeDayIsRecordedToItsEnd) {
+    Build([](NetworkBuilder& builder, TCNetwork& made) {
+        Crossing(builder, made);
+        for (const char* leg : {"NB", "SB", "EB", "WB"}) builder.Leg(300, leg, {}, {1, 1}, {});
+    });
+    constexpr int kDay = 24 * 3600;
+    Schedule(5, kDay);
+    Record();
+    EXPECT_TRUE(scheduler.DataAvailable());
+    EXPECT_THAT(log, testing::IsEmpty());
+    for (const int beyond : {0, 5}) { // where all stays as it is
+        scheduler.SeekSchedulerTime(OFFSET_FROM_START_TIME, 10 * kDay - 5 + beyond);
+        EXPECT_EQ(Seconds10(), 10 * kDay - 5);
+        scheduler.StartPlayMode(100);
+        EXPECT_TRUE(scheduler.DataAvailable());
+    }
+    Open();
+    EXPECT_TRUE(scheduler.DataAvailable());
+}
+
 TEST_F(Scheduler, ASecondRecordingBeginsWhereTheSeedingEnded) {
     RecordCrossing();
     const int present = Counted(300, "NB").mInitVehsNumber + Counted(300, "EB").mInitVehsNumber;

@@ -1,5 +1,6 @@
 #include "SimSchedule.h"
 #include "Dates.h"
+#include "HistoryFile.h"
 #include "IniFile.h"
 #include "PonNetworkUnit.h"
 #include "SimHelpers.h"
@@ -129,6 +130,12 @@ int32_t SimSchedule::IntervalEndTime(int interval) const {
 
 int32_t SimSchedule::ScheduledFinishTime() const {
     return mIntervalsNumber > 0 ? IntervalEndTime(mIntervalsNumber - 1) : ScheduleStartTime();
+}
+
+int32_t SimSchedule::LastSliceOfHistory() const {
+    const int32_t finish = ScheduledFinishTime();
+    const bool isWholeDay = finish - FirstRecordTime() == kMaxHistorySlices * kTicksPerSlice;
+    return isWholeDay ? finish - kTicksPerSlice : finish;
 }
 
 int32_t SimSchedule::FirstRecordTime() const {

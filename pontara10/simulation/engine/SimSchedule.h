@@ -23,6 +23,7 @@ public:
     int32_t ScheduleStartTime() const { return mScheduledIntervals[0].mIntervalStartTime; }
     int32_t FirstRecordTime() const;
     int32_t ScheduledFinishTime() const;
+    int32_t LastSliceOfHistory() const; // a whole day has one more than a history holds
     int32_t IntervalEndTime(int interval) const;
     int IntervalAt(int32_t time) const; // 0 for a time outside
     // The day of the counts that the interval reads. `dataDate` is that on which the recording

@@ -25,7 +25,7 @@ void TScheduler::WriteSlices(bool write) {
 }
 
 void TScheduler::WriteHistorySlice(TTrafHistoryManager& history, bool is3D) {
-    if (!history.IsWritable()) return;
+    if (!history.IsWritable() || NetworkTime() > LastSliceOfHistory()) return;
     // a slice's place in the file is its time
     if (NetworkTime() != history.LastSliceTime() + kTicksPerSlice) {
         if (is3D) return; // it was switched on in the middle of a run

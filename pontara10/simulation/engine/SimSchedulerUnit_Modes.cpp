@@ -251,7 +251,7 @@ void TScheduler::SeekSchedulerTime(SIM_TimeOffsetEnum reference, int32_t time_of
         reference == OFFSET_FROM_CURRENT_TIME ? NetworkTime() : GetStartHistTime();
     const int64_t goal = reference == OFFSET_NONE_FROM_START_TIME ? origin : origin + time_offset;
     SeekTo(static_cast<int32_t>(
-        std::max<int64_t>(std::min<int64_t>(goal, ScheduledFinishTime()), GetStartHistTime())));
+        std::max<int64_t>(std::min<int64_t>(goal, LastSliceOfHistory()), GetStartHistTime())));
 }
 
 // Beyond the history the simulation runs on to that time.
@@ -291,7 +291,7 @@ void TScheduler::SeedNetwork() {
 }
 
 bool TScheduler::PrepareToRecord() {
-    if (NetworkTime() >= ScheduledFinishTime()) return false;
+    if (NetworkTime() >= LastSliceOfHistory()) return false;
     mCurSimulationInterval = std::min(mCurSimulationInterval, mIntervalsNumber - 1);
     if (GetStartHistTime() > ScheduledFinishTime() || GetEndHistTime() < FirstRecordTime())
         mHistoryManager.mHistoryManagerState += ivSeedDirtyData;
