@@ -252,6 +252,25 @@ TEST(PhaseSequence, GivesAFourthStreetNoPhaseThatABentOneHas) {
     }
 }
 
+// Beside the street that was bent; a left turn that only waits for gaps needs no green of its own.
+TEST(PhaseSequence, GivesANewStreetOnePhaseWhicheverCellIsFilledFirst) {
+    for (const int first : {LN_LEFT_TURN, LN_THRU}) {
+        Signals signals;
+        signals.Junction({30, 120, 300});
+        for (int leg = 1; leg <= 9; ++leg)
+            if (signals.At(0, 0).GetLG(leg, LN_LEFT_TURN))
+                signals.SetLeft(signals.At(0, 0), leg, "Prot");
+        signals.MoveEnd(120, 336);
+        signals.Line(0, 0, Signals::End(180).x, Signals::End(180).y);
+        const TSSignal& signal = signals.At(0, 0);
+        for (const int movement : {first, LN_LEFT_TURN + LN_THRU - first})
+            signal.GetLG(NB, movement)->SetData(1, IT_LANE_GROUP_LANES);
+        EXPECT_EQ(signal.GetLG(NB, LN_LEFT_TURN)->PermPhases()[0],
+                  signal.GetLG(NB, LN_THRU)->ProtPhases()[0]);
+        EXPECT_EQ(signals.Collisions(), "");
+    }
+}
+
 // To follow it was a turn that had to wait for others.
 TEST(PhaseSequence, GivesAStreetThatWasStraightenedItsOwnGreen) {
     for (int bearing = 0; bearing < 360; bearing += 45) {

@@ -74,9 +74,11 @@ void TSLaneGroup::SetControlPhaseIds() {
                                                        mLaneGroupApproachId, SIM_THRU_MOVEMENT);
         const bool runs =
             phase >= 1 && phase <= kMaxPhaseId && SPlan() && SPlan()->mTimePlanRings[phase] != 0;
+        // it is the whole leg's, whichever of its movements comes first
+        const TSLaneGroup* main = SLaneGroupSApproach().GetLG(approach.FindPrimeDirection());
         if (runs)
             mControlPhaseIds[isPrime ? SIM_PROTECTED : SIM_PERMITTED][0] =
-                PhaseOfItsOwn(*this, phase);
+                PhaseOfItsOwn(main ? *main : *this, phase);
     }
     if (extendsOwnPhases) SetExtendPhases();
 }
