@@ -15,6 +15,8 @@ find_program(MOLD mold)
 if(MOLD)
     add_link_options(-fuse-ld=mold)
 endif()
+# The linker would list what it has read without regard to blanks in names, and Ninja would link anew each time.
+set(CMAKE_LINK_DEPENDS_USE_LINKER OFF)
 
 if(SUITE_SANITIZE)
     add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer -g1)
@@ -24,8 +26,12 @@ endif()
 add_compile_options(-ffp-contract=off -fPIC)
 add_compile_definitions(QT_NO_KEYWORDS)
 
+# Each newer compiler and library warns of more, so a warning is an error on one release alone.
+if(DEBIAN_RELEASE STREQUAL "12")
+    set(strict -Werror)
+endif()
 add_library(suite_warnings INTERFACE)
-target_compile_options(suite_warnings INTERFACE -Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Werror
+target_compile_options(suite_warnings INTERFACE -Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual ${strict}
     -Wno-missing-field-initializers -Wno-missing-braces -Wno-unused-lambda-capture -Wno-address-of-packed-member
     -Wno-deprecated-declarations) # the standard library's own stable_sort sets this one off
 

@@ -48,7 +48,7 @@ TEST_F(Failures, AreLoggedAndShownByTheirLevelAndTheProgramGoesOn) {
     EXPECT_FALSE(Guarded([] { Load("Disk | full"); }));
     EXPECT_FALSE(Guarded([] { Load("Error: bad value"); }));
     EXPECT_FALSE(Guarded([] { throw RangeError("node 10000"); }));
-    EXPECT_FALSE(Guarded([] { std::vector<int>().at(3); }));
+    EXPECT_FALSE(Guarded([] { (void)std::vector<int>().at(3); }));
     EXPECT_FALSE(Guarded([] { throw 5; }));
 
     ASSERT_EQ(shown.size(), 4u);
