@@ -131,6 +131,12 @@ TEST(ShippedFiles, AreRenewedUntilTheirUserChangesThem) {
     EXPECT_EQ(ship("third"), "third mine");
 }
 
+TEST_F(InstalledSuite, NamesThePackagesThatItNeeds) {
+    EXPECT_THAT(
+        FileContent(Folder() / "packages.txt"),
+        AllOf(HasSubstr("libqt6svg6\n"), HasSubstr("libxerces-c"), HasSubstr("fonts-liberation")));
+}
+
 TEST_F(InstalledSuite, MainProgram) {
     ExpectToOpenAndClose({"pontara10", Sample("Harbor Boulevard.pon")},
                          "Pontara 10 - " + Sample("Harbor Boulevard.pon"));
