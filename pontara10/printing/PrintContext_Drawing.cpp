@@ -14,7 +14,14 @@ constexpr double kSmallest = 0.7; // of its size, to which a text shrinks for la
 
 // ---- letters ----
 
-TPrintContext::Lettering::Lettering(const QFont& f) : font(f), metrics(f) {}
+// Some narrow fonts leave no room for accents, and their letters would stand in the line above.
+static double LowerToLine(double ascent, double size) {
+    constexpr double kLeast = 0.8, kUsual = 0.92; // of the size
+    return ascent < kLeast * size ? kUsual * size - ascent : 0;
+}
+
+TPrintContext::Lettering::Lettering(const QFont& f)
+    : font(f), metrics(f), lowered(LowerToLine(metrics.ascent(), f.pixelSize())) {}
 
 const TPrintContext::Lettering::Shaped& TPrintContext::Lettering::Shape(std::string_view text) {
     if (const auto known = shaped.find(text); known != shaped.end()) return known->second;
@@ -34,7 +41,7 @@ void TPrintContext::Lettering::Write(QPainter& canvas, QPointF top, Anchor ancho
                                      std::string_view text) {
     if (text.empty()) return;
     const Shaped& letters = Shape(text);
-    top.rx() -= LeftOfAnchor(static_cast<int>(anchor), letters.width);
+    top += QPointF(-LeftOfAnchor(static_cast<int>(anchor), letters.width), lowered);
     for (const QGlyphRun& run : letters.runs) canvas.drawGlyphRun(top, run);
 }
 
@@ -60,7 +67,7 @@ void TPrintContext::Lettering::WriteWithin(QPainter& canvas, QPointF top, Anchor
     canvas.setFont(fitting);
     canvas.drawText(
         top + QPointF(-LeftOfAnchor(static_cast<int>(anchor), sizes.horizontalAdvance(shown)),
-                      metrics.ascent()),
+                      metrics.ascent() + lowered),
         shown);
 }
 

@@ -28,6 +28,7 @@ private:
 
     QFont font;
     QFontMetricsF metrics;
+    double lowered; // below where the font itself has its letters
     // the same labels and figures come back on every page
     std::map<std::string, Shaped, std::less<>> shaped;
 };

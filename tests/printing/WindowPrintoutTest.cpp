@@ -1,6 +1,7 @@
 #include "Folders.h"
 #include "PonPrintSetupFrm.h"
 #include "PonReportPreviewFrm.h"
+#include "PrintContext.h"
 #include "Printer.h"
 #include "Prompts.h"
 #include "RangeEdit.h"
@@ -173,6 +174,36 @@ TEST(Preview, AsksForEachPageOnceAndPrintsWithoutAnImage) {
     calls.clear();
     EXPECT_FALSE(show([](SIM_PrintWindowPreview& preview) { Button(preview, "&Print")->click(); }));
     EXPECT_EQ(calls, "1print");
+}
+
+TEST(Report, LettersStandInTheMiddleOfTheirShadedLine) {
+    for (const char* name : {"Arial Narrow", "Arial", "Times New Roman"}) {
+        for (const eRptAlign align : {eRptAlign::left, eRptAlign::tabbed}) {
+            QImage corner(600, 800, QImage::Format_RGB32);
+            corner.fill(Qt::white);
+            QPainter canvas(&corner);
+            TPrintContext report;
+            report.SetPreview(canvas, 1);
+            report.SetHeaderVars({}, 1, false); // no rules
+            report.StartReport();
+            report.SetCharFormat(name, -200, 0);
+            report.ShadeLine(0xC9B380);
+            report.PrintLine("8", align);
+            report.FinishReport();
+
+            std::string rows; // from above: white, shaded, or with a part of the letter
+            for (int y = 0; y < corner.height(); ++y) {
+                int darkest = 255;
+                for (int x = 0; x < corner.width(); ++x)
+                    darkest = std::min(darkest, corner.pixelColor(x, y).lightness());
+                const char marked = darkest < 100 ? '8' : '-';
+                rows += darkest == 255 ? ' ' : marked;
+            }
+            const auto above = rows.find('8') - rows.find('-'),
+                       below = rows.rfind('-') - rows.rfind('8');
+            EXPECT_NEAR(above, below, 10) << name << " at 600 dots an inch:" << rows;
+        }
+    }
 }
 
 TEST(PrintJob, ReplacesAFileOnlyWhenAllIsWritten) {
