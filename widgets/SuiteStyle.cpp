@@ -98,11 +98,6 @@ QPalette LightPalette(const RibbonScheme& scheme) {
 
 void ApplySuiteStyle(QApplication& application) {
     QApplication::setStyle(new SuiteLook);
-    QFont font;
-    font.setFamilies({"Segoe UI", "Noto Sans", "Liberation Sans"});
-    font.setPointSizeF(9.5);
-    QApplication::setFont(font);
-
     const RibbonScheme scheme = RibbonScheme::Green();
     QApplication::setPalette(LightPalette(scheme));
     QIcon::setThemeName("hicolor"); // that of a dark desktop is white
@@ -119,4 +114,10 @@ void ApplySuiteStyle(QApplication& application) {
             "QMenu::separator{height:1px;background:%2;margin:4px 8px}")
             .arg(scheme.text.name(), scheme.line.darker(112).name(), scheme.hover.name(),
                  scheme.muted.lighter(140).name(), scheme.down.name(), scheme.downLine.name()));
+
+    // Last, since each change of the style brings the desktop's fonts back.
+    QFont font;
+    font.setFamilies({"Segoe UI", "Noto Sans", "Liberation Sans"});
+    font.setPointSizeF(9.5);
+    QApplication::setFont(font);
 }
