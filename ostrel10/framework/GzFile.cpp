@@ -22,14 +22,15 @@ std::string GzFile::Read(const std::filesystem::path& file) {
     if (!in) throw EFileOpenError(std::strerror(errno));
     std::string text;
     char piece[1 << 16];
-    for (int count; (count = gzread(in.get(), piece, sizeof piece)) > 0;) {
+    for (int count = 1; count > 0;) {
+        count = gzread(in.get(), piece, sizeof piece);
+        int error = Z_OK;
+        gzerror(in.get(), &error); // the next read may forget it
+        if (error != Z_OK)
+            throw EInOutError(error == Z_ERRNO ? std::strerror(errno) : "The file is damaged");
         text.append(piece, count);
         if (text.size() > kLargestText) throw EInOutError("The file is too large");
     }
-    int error = Z_OK;
-    gzerror(in.get(), &error);
-    if (error != Z_OK)
-        throw EInOutError(error == Z_ERRNO ? std::strerror(errno) : "The file is damaged");
     return text;
 }
 
