@@ -147,6 +147,11 @@ TEST_F(Scheduler, AWholeDayIsRecordedToItsEnd) {
     }
     Open();
     EXPECT_TRUE(scheduler.DataAvailable());
+
+    scheduler.SeekSchedulerTime(OFFSET_FROM_START_TIME, 10 * kDay - 50);
+    scheduler.StartPlayAndRecordMode(100);
+    LetPass(9000);
+    EXPECT_EQ(std::tuple(Seconds10(), scheduler.WorkToDo()), std::tuple(10 * kDay - 5, false));
 }
 
 TEST_F(Scheduler, ASecondRecordingBeginsWhereTheSeedingEnded) {

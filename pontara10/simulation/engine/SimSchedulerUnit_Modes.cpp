@@ -341,7 +341,7 @@ void TScheduler::StartPlayAndRecordMode(int tickSpd) {
         PaintDynamic(100);
     }
     window.DisplaySpeed();
-    mPlayRecDestTime = ScheduledFinishTime();
+    mPlayRecDestTime = LastSliceOfHistory();
 }
 
 void TScheduler::StartRecordMode() {
