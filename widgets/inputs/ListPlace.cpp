@@ -10,6 +10,7 @@
 #include <QComboBox>
 #include <QElapsedTimer>
 #include <QMouseEvent>
+#include <QPointer>
 #include <QRegularExpression>
 #include <QWindow>
 
@@ -126,7 +127,8 @@ private:
 void KeepListsInPlace(QApplication& application) {
     constexpr int kPause = 1000; // ms; after 400, as Qt has it, a slow "Max" is "M", "a" and "x"
     QApplication::setKeyboardInputInterval(kPause);
-    application.installEventFilter(new ListPlace(&application));
+    static QPointer<QObject> place; // one alone: two would both sum up the steps of a notch
+    if (!place) application.installEventFilter(place = new ListPlace(&application));
 }
 
 void EndSearch() {

@@ -12,7 +12,8 @@ class QWidget;
 // - A click beside an open list goes where it points.
 // - A blank belongs to the name of an entry that is being typed, and an entry whose number or name
 //   is typed in full comes before all that only begin so.
-// - The wheel turns no list, date or number that has only come under the pointer.
+// - The wheel turns no list, date or number that has only come under the pointer, and a touch pad
+//   turns them by whole notches.
 void KeepListsInPlace(QApplication& application);
 
 // Goes on with what is being typed into a list, and answers which entry it means. A mark that no
