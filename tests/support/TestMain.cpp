@@ -5,10 +5,10 @@
 #include <gmock/gmock.h>
 #include <QApplication>
 
-// The system's own leaks: the display's software driver keeps a few hundred bytes of some contexts
-// for good, and the search for fonts some of its patterns.
+// The system's own leaks: the display's software driver keeps something of its displays and
+// contexts for good, and the search for fonts some of its patterns.
 extern "C" const char* __lsan_default_suppressions() {
-    return "leak:swrast_dri.so\nleak:libgallium\nleak:libfontconfig.so\n";
+    return "leak:swrast_dri.so\nleak:libgallium\nleak:libEGL_mesa\nleak:libfontconfig.so\n";
 }
 
 namespace {
