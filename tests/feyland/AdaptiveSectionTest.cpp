@@ -166,6 +166,48 @@ TEST(AdaptiveSection, TakesTheNearestPlanThatAllCanServe) {
     EXPECT_EQ(rig.context.plan.greenBand, 45);
 }
 
+// Phase 2 has its ring to itself, beside the left turn 5 and phase 6; the side street is phase 4.
+// They demand 20, 19, 44 and 32 s.
+struct TRig : AdaptiveRig {
+    explicit TRig(AdaptiveMode mode, uint8_t limitOfMissingPhases = 0) : AdaptiveRig(1) {
+        s.db.adaptive.ssm[0].ssmMode = mode;
+        const uint8_t other = limitOfMissingPhases;
+        Copy(config[0].maxSplit, {other, 70, other, 45, 30, 60, other, other});
+        Copy(locals[0].configuration.minSplit, {0, 20, 0, 15, 10, 20, 0, 0});
+        Copy(locals[0].status.rawGreenUtil, {0, 10, 0, 20, 10, 30, 0, 0});
+    }
+};
+
+TEST(AdaptiveSection, ServesATWhateverLimitsStandForPhasesThatItLacks) {
+    for (const uint8_t limit : {0, 45}) {
+        for (const AdaptiveMode mode : {kBalanced, kCriticalMovement}) {
+            TRig rig(mode, limit);
+            ASSERT_TRUE(rig.RunUntil([&] { return !rig.locals[0].commands.empty(); }));
+            EXPECT_EQ(rig.locals[0].commands[0].cycleLength, 95);
+            EXPECT_THAT(rig.locals[0].commands[0].splits, ElementsAre(0, 63, 0, 32, 19, 44, 0, 0));
+        }
+        // The band is as long as the barrier, and wider than 55 s it may not be.
+        TRig rig(kProgression, limit);
+        ASSERT_TRUE(rig.RunUntil([&] { return !rig.locals[0].commands.empty(); }));
+        EXPECT_EQ(rig.locals[0].commands[0].splits[1], 55);
+        EXPECT_EQ(rig.locals[0].commands[0].splits[3], 95 - 55);
+
+        TRig quiet(kProgression, limit);
+        Clear(quiet.locals[0].status.rawGreenUtil);
+        ASSERT_TRUE(quiet.RunUntil([&] { return !quiet.locals[0].commands.empty(); }));
+        EXPECT_THAT(quiet.locals[0].commands[0].splits, ElementsAre(0, 30, 0, 30, 10, 20, 0, 0));
+    }
+}
+
+TEST(AdaptiveSection, ACriticalMovementThatHasGrownSincePlanningGetsWhatTheCycleHolds) {
+    TRig rig(kCriticalMovement);
+    ASSERT_TRUE(rig.RunUntil([&] { return rig.context.planCalculated != 0; }));
+    rig.context.ssl[0].demandSplit[3] = 90;
+    ASSERT_TRUE(rig.RunUntil([&] { return !rig.locals[0].commands.empty(); }, 30));
+    EXPECT_EQ(rig.locals[0].commands[0].cycleLength, 95);
+    EXPECT_GT(rig.locals[0].commands[0].splits[3], 32);
+}
+
 TEST(AdaptiveSection, SaysWhyItStartsOver) {
     const struct {
         void (*spoil)(AdaptiveRig&);

@@ -42,6 +42,12 @@ TEST(SplitAllocation, GivesEverySecondToThePhaseThatNeedsItMost) {
          {21, 31, 0, 12, 0, 0, 0, 0}},
         {"green band", asItIs, {60, 2, 25, kProgression}, {21, 25, 0, 14, 0, 0, 0, 0}},
         {"critical movement", asItIs, {52, 2, 0, kCriticalMovement}, {12, 30, 0, 10, 0, 0, 0, 0}},
+        {"critical movement alone in its ring",
+         [](ThreePhases& p) {
+             p.record = {.minSplit = {0, 20, 0, 10, 15, 10}, .demandSplit = {0, 21, 0, 14, 15, 10}};
+         },
+         {40, 2, 0, kCriticalMovement},
+         {0, 25, 0, 15, 15, 10, 0, 0}},
         {"rate limit",
          [](ThreePhases& p) {
              p.record.sentPattern = {.splits = {14, 36, 0, 14}};

@@ -22,12 +22,15 @@ Bounds GreenBandBounds(Ssl ssl, int coordPhase) {
     const int minSplit = ssl.record.minSplit[coordPhase - 1],
               maxSplit = ssl.config.maxSplit[coordPhase - 1];
     const int minBand = ssl.config.minGreenBand, maxBand = ssl.config.maxGreenBand;
-    return {minSplit < minBand && minBand <= maxSplit ? minBand : minSplit,
+    const int lowest = minSplit < minBand && minBand <= maxSplit ? minBand : minSplit;
+    return {std::max(lowest, SplitForOtherRing(ssl, coordPhase - 1, ssl.record.minSplit)),
             minSplit <= maxBand && maxBand < maxSplit ? maxBand : maxSplit};
 }
 
 void WorkOutDemandedSplits(Ssl ssl) {
+    Clear(ssl.record.demandSplit);
     for (int phase = 0; phase < kSslPhases; ++phase) {
+        if (ssl.record.minSplit[phase] == 0) continue; // not used, whatever its limits say
         const int saturation = ssl.config.targetSaturation[phase];
         const int demand =
             (saturation ? ssl.record.smoothedGreenUtil[phase] * 100 / saturation : 0) +
@@ -35,6 +38,12 @@ void WorkOutDemandedSplits(Ssl ssl) {
         ssl.record.demandSplit[phase] = std::max(
             uint8_t(std::min<int>(demand, ssl.config.maxSplit[phase])), ssl.record.minSplit[phase]);
     }
+}
+
+int DemandedBand(Ssl ssl, int coordPhase) {
+    if (coordPhase == 0) return 0;
+    const auto& demand = ssl.record.demandSplit;
+    return std::max<int>(demand[coordPhase - 1], SplitForOtherRing(ssl, coordPhase - 1, demand));
 }
 
 int DemandCycle(Ssl ssl, int coordPhase, int greenBand) {
@@ -104,7 +113,7 @@ private:
 
     void TakeLargestBand() {
         for (const Ssl ssl : master.Listed()) {
-            const int demanded = CoordPhase(ssl) ? ssl.record.demandSplit[CoordPhase(ssl) - 1] : 0;
+            const int demanded = DemandedBand(ssl, CoordPhase(ssl));
             const int band = bandBounds.Limit(demanded);
             Log("SG_SM_CalcCycleLengthAndGreenBand: ssl raw green band in data", demanded, ssl);
             Log("SG_SM_CalcCycleLengthAndGreenBand: ssl green band in data", band, ssl);

@@ -34,8 +34,12 @@ Readiness SG_SL_PatternCommandReady(SectionMaster& master, Ssl ssl) {
     const PlanRecord* plan = TakeDuePlan(master, record);
     if (!plan) return Readiness::NothingDue;
     record.patternActive = 1;
-    if (!SG_SL_CalcSplits(
-            ssl, {plan->cycleLength, plan->coordPhase, plan->greenBand, master.context.mode})) {
+    const auto allocate = [&](uint8_t mode) {
+        return SG_SL_CalcSplits(ssl, {plan->cycleLength, plan->coordPhase, plan->greenBand, mode});
+    };
+    // The critical movement may demand more by now than the plan's cycle has room for.
+    const bool critical = master.context.mode == kCriticalMovement;
+    if (!allocate(master.context.mode) && !(critical && allocate(kBalanced))) {
         master.Log("SG_SL_PatternCommandReady: failed to calc new split, data is cyc len",
                    {.data = plan->cycleLength, .sslIndex = record.sslIndex});
         master.Fail(ssl, kNoSplitAllocation);

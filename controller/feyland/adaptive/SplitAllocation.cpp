@@ -122,10 +122,24 @@ int SG_SL_MinCycle(Ssl ssl) {
 }
 
 int SG_SL_MaxCycle(Ssl ssl) {
-    const auto& most = ssl.config.maxSplit;
-    const int filled = std::min(most[0] + most[1], most[4] + most[5]) +
-                       std::min(most[2] + most[3], most[6] + most[7]);
-    return std::min({filled, kLongestCycle, int(ssl.config.maxCycleTime)});
+    const auto room = [&](int phase) {
+        const int minimum = ssl.record.minSplit[phase];
+        return minimum ? std::max<int>(ssl.config.maxSplit[phase], minimum) : 0;
+    };
+    const auto barrier = [&](int first) { // a ring without phases sets no limit
+        return SmallerNonzero(room(first) + room(first + 1), room(first + 4) + room(first + 5));
+    };
+    // An SSL that reports no phases fails by itself, when it gets no splits.
+    const int filled = SmallerNonzero(barrier(0) + barrier(2), kLongestCycle);
+    return std::min<int>(filled, ssl.config.maxCycleTime);
+}
+
+int SplitForOtherRing(Ssl ssl, int phase, const uint8_t (&splits)[kSslPhases]) {
+    const int neighbour = phase ^ 1, opposite = phase ^ 4;
+    const int minimum = ssl.record.minSplit[neighbour];
+    const int mostOfNeighbour =
+        minimum ? std::max<int>(ssl.config.maxSplit[neighbour], minimum) : 0;
+    return splits[opposite] + splits[opposite ^ 1] - mostOfNeighbour;
 }
 
 bool SG_SL_CalcSplits(Ssl ssl, const SplitRequest& request) {
@@ -140,7 +154,9 @@ bool SG_SL_CalcSplits(Ssl ssl, const SplitRequest& request) {
         const int target = RateLimitedDemand(ssl, phase);
         if (request.greenBand && phase == request.coordPhase - 1)
             minimum = maximum = request.greenBand;
-        if (phase == critMovementIndex) minimum = maximum = target;
+        if (phase == critMovementIndex)
+            minimum = maximum = std::max(
+                target, std::min(SplitForOtherRing(ssl, phase, ssl.record.minSplit), maximum));
         splitExchange[phase] = {.current = minimum,
                                 .target = std::clamp(target, minimum, maximum),
                                 .minimum = minimum,
