@@ -10,8 +10,9 @@ int TotalTrips(const SqlRow& rate) {
     if (rate.Int("UseEquation") != 1 || rate.Text("HasEquation") != "Yes")
         return RoundAway(rate.Real("AvgRate") * size * factor);
     const double coefficient = rate.Real("Coefficient"), intercept = rate.Real("Intercept");
-    if (rate.Text("EqType") == "LIN") return RoundAway((coefficient * size + intercept) * factor);
-    return LogarithmicTrips(coefficient, size, intercept, factor);
+    if (rate.Text("EqType") != "LIN") return LogarithmicTrips(coefficient, size, intercept, factor);
+    // The line was fitted to sizes at which it lies above 0.
+    return size > 0 ? RoundAway(std::max(coefficient * size + intercept, 0.0) * factor) : 0;
 }
 
 } // namespace

@@ -95,6 +95,24 @@ TEST_F(TripEngine, TripsRoundAsTheirMethodSays) {
     EXPECT_EQ(dm.Text("SELECT Equation FROM vw_Rate WHERE RateID = 2"), "Ln(T) = 0.92 Ln(X) - 1.5");
 }
 
+TEST_F(TripEngine, ALinearEquationTakesNoTripsAwayAndGivesNoneForNothing) {
+    NewProject();
+    AddShops("Kiosk", 10, {3}); // 28 trips
+    for (const auto& [intercept, size, trips] :
+         {std::tuple{-295, 20.0, 0}, {-295, 300, 41}, {61, 0, 0}, {61, 0.5, 62}}) {
+        database.Run("UPDATE Rate SET EqTypeID = ?, Coefficient = 1.12, Intercept = ? "
+                     "WHERE RateID = 2",
+                     kLinear, intercept);
+        const Id shops = AddShops("Shops", size, {2, 1, true});
+        EXPECT_EQ(dm.DoCalcTrips(shops, kEvening).total, trips) << size;
+        EXPECT_EQ(
+            dm.DoResultPhaseQuery({ResultLevel::Alternative, dm.FProject.CurrentAlt}, kEvening)
+                .PhaseTotDataSet.unadjusted.total,
+            28 + trips);
+        dm.DoDeleteLandUse(shops);
+    }
+}
+
 TEST_F(TripEngine, PassByNeverTakesMoreThanASideHas) {
     NewProject();
     // 110 in, 165 out
