@@ -60,7 +60,7 @@ constexpr auto qryAltTF =
 constexpr auto qryPhsTF =
     "SELECT TimeFrameID, TimeFrameName FROM TFPhs WHERE PhaseID = :Phs ORDER BY 1";
 constexpr auto qryUpTF =
-    "SELECT TimeFrameID, TimeFrameName FROM TFUp WHERE AlternativeID = :Alt ORDER BY 1";
+    "SELECT TimeFrameID, TimeFrameName FROM TFUp WHERE UpToID = :Up ORDER BY 1";
 // Within an alternative no two time frames share an id, whether they are its own or those of its
 // entries.
 constexpr auto qryFindTimeFrame =
@@ -197,7 +197,7 @@ std::vector<TdmTG::Entry> TdmTG::Phases(int AltID) {
 
 std::vector<TdmTG::Entry> TdmTG::TimeFrames(int AltID, int PhsID) {
     if (PhsID == 0) return EntriesOf(db.Rows(qryAltTF, AltID));
-    return EntriesOf(IsPhase(PhsID) ? db.Rows(qryPhsTF, PhsID) : db.Rows(qryUpTF, AltID));
+    return EntriesOf(db.Rows(IsPhase(PhsID) ? qryPhsTF : qryUpTF, PhsID));
 }
 
 std::vector<SqlRow> TdmTG::DoFillLandUseGrid(const Choice& choice) {

@@ -91,6 +91,24 @@ TEST_F(Import, EachChoiceShowsItsLandUsesAndHandsOverItsTrips) {
     dm.dmTIADevelopment.DoDevelopmentDelete(dm.dmTIADevelopment.GetDev(development));
 }
 
+TEST_F(Import, ThroughAPhaseThereAreItsTimesAndNoLaterOnes) {
+    TripResults project = Project();
+    auto& plan = project.alternatives.front();
+    plan.phases.push_back(plan.phases.back());
+    plan.phases.back().name = "Fourth";
+    auto third = plan.throughPhases.front();
+    third.name = "Through Phase: Third";
+    third.periods.push_back(kEvening);
+    third.landUses.push_back(plan.phases[2].landUses.front());
+    plan.throughPhases.push_back(third);
+    Write(project);
+    window.DoLoadProject();
+    for (const auto& [phase, times] : {std::pair("Second", 1), {"Third", 2}}) {
+        Choose(*window.cbPhase, std::string("Through Phase: ") + phase);
+        EXPECT_EQ(window.cbTimeFrame->count(), times) << phase;
+    }
+}
+
 TEST_F(Import, ReadingTheFileAgainKeepsTheChoice) {
     TripResults project = Project();
     project.alternatives.push_back(project.alternatives.front());
