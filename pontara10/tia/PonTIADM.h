@@ -29,8 +29,8 @@ struct RouteDetails {
     bool Hide = false;    // omitted: it takes no trips
     bool Define = false;  // drawn by hand
     bool Inbound = false; // from the origin to the driveway
-    int VolNodeID = 0;    // the first intersection seen from the origin
-    int Vol = 0;          // of the route's movement there, without developments
+    int VolNodeID = 0;    // the intersection whose counts tell the volume
+    int Vol = 0;          // of the street's end that is the origin, without developments
     int PBNodeID = 0;     // the first intersection seen from the driveway
 };
 

@@ -60,19 +60,44 @@ int TdmTIA::InsPBDist(const SitePoint& driveway, int DevID, const std::string& D
                   from, Pct);
 }
 
+// Whole trips, as many as there are: where the rounded ones are more or fewer, those that were
+// rounded most give way.
+static std::vector<int> WholeTrips(const std::vector<double>& shares, double (*round)(double)) {
+    std::vector<int> trips;
+    double rest = 0;
+    for (const double share : shares) rest += share - trips.emplace_back(Round(round(share)));
+    const int step = rest < 0 ? -1 : 1;
+    for (int missing = Round(std::abs(rest)); missing > 0; --missing) {
+        std::size_t most = 0;
+        for (std::size_t i = 1; i < shares.size(); ++i)
+            if ((shares[i] - trips[i]) * step > (shares[most] - trips[most]) * step) most = i;
+        trips[most] += step;
+    }
+    return trips;
+}
+
 // Half a trip of a route is rounded away from zero, half a pass-by trip to the even neighbour.
 void TdmTIA::CalcPassByVolume(int aDevID) {
     const TripGeneration trips = GetManualTG(aDevID);
+    const auto assign = [this](const char* insert, const std::vector<SqlRow>& distribution, int all,
+                               double (*round)(double), auto percentOf) {
+        std::vector<double> shares;
+        for (const SqlRow& row : distribution) shares.push_back(percentOf(row) / 100 * all);
+        for (std::size_t i = 0; const int volume : WholeTrips(shares, round))
+            Run(insert, volume, distribution[i++]["RecID"]);
+    };
     Atomically([&] {
         Run(qryDeleteTIATripAssn, aDevID);
         Run(qryDeleteTIAPassByAssn, aDevID);
         for (const bool inbound : {true, false})
-            Run(qryInsertIntoTIATripAssn, inbound ? trips.TotIn : trips.TotOut, aDevID, inbound);
-        for (const SqlRow& row :
-             Rows({qryGetPassByDist, "TdmTIA.CalcPassByVolume - GetVolume"}, aDevID)) {
-            const double percent = row.Int("Omit") ? 0 : static_cast<float>(row.Real("PercInOut"));
-            Run(qryInsertIntoTIAPassByAssn, Round(percent / 100 * trips.PbIn), row["RecID"]);
-        }
+            assign(qryInsertIntoTIATripAssn, Rows(qryGetTripDist, aDevID, inbound),
+                   inbound ? trips.TotIn : trips.TotOut, std::round,
+                   [](const SqlRow& row) { return row.Real("TripPerc"); });
+        assign(qryInsertIntoTIAPassByAssn,
+               Rows({qryGetPassByDist, "TdmTIA.CalcPassByVolume - GetVolume"}, aDevID), trips.PbIn,
+               std::nearbyint, [](const SqlRow& row) -> double {
+                   return row.Int("Omit") ? 0 : static_cast<float>(row.Real("PercInOut"));
+               });
     });
 }
 
@@ -125,7 +150,7 @@ void TdmTIA::InsTIAInitialVolumes(int DevID) {
                            "TdmTIA.InsTIAInitialVolumes running qryInsTIAInitialVolumes"};
     Atomically([&] {
         Run(qryClearTIAVolume, DevID);
-        for (const SqlRow& route : Rows(qryGetInboundRoutes, DevID))
+        for (const SqlRow& route : Rows(qryGetCountedRoutes, DevID))
             for (const PossibleMovements* movement : PossMove.Through(IntOf(route, "VolNodeID")))
                 InsertVolume(insert, {int64_t{DevID}, route["RouteID"]}, *movement,
                              movement->PHFVol);

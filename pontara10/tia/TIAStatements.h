@@ -125,7 +125,6 @@ constexpr auto qryInsTIARoute = "INSERT INTO TIARouting (TIA_ID, DevID, OriginID
 constexpr auto qryUpdateTIARoute =
     "UPDATE TIARouting SET Hide = :Hide, Define = :Define, VolNodeID = :VolNodeID, Vol = :Vol, "
     "PBNodeID = :PBNodeID WHERE RouteID = :RouteID";
-constexpr auto qrySetVolumeTIARouting = "UPDATE TIARouting SET Vol = :Vol WHERE RouteID = :RouteID";
 // A route is named by its ends and the way that it goes; earlier versions wrote these the other way
 // round. Whatever else repeats the name of an end follows.
 constexpr auto qryNameRoutes =
@@ -201,12 +200,13 @@ constexpr auto qryUnfitShares =
 constexpr auto qryTripDist = OF_DIRECTION("TIATripDist");
 constexpr auto qryTripAssn = OF_DIRECTION("TIATripAssn");
 constexpr auto qryDeleteTIATripAssn = "DELETE FROM TIATripAssn" OF_DEV;
+constexpr auto qryGetTripDist = "SELECT d.RecID, TripPerc FROM TIATripDist d JOIN TIARouting r "
+                                "USING (RouteID) WHERE d.DevID = :DevID AND r.Inbound = :Inbound "
+                                "AND r.Hide = 0 ORDER BY d.RecID";
 constexpr auto qryInsertIntoTIATripAssn =
     "INSERT INTO TIATripAssn (TIA_ID, RouteID, OriginID, DrivewayID, DevID, Route, Volume) "
-    "SELECT d.TIA_ID, RouteID, d.OriginID, d.DrivewayID, d.DevID, d.Route, ROUND(d.TripPerc / 100 "
-    "* :Trips) "
-    "FROM TIATripDist d JOIN TIARouting r USING (RouteID) "
-    "WHERE d.DevID = :DevID AND r.Inbound = :Inbound AND r.Hide = 0 ORDER BY d.RecID";
+    "SELECT TIA_ID, RouteID, OriginID, DrivewayID, DevID, Route, :Volume FROM TIATripDist "
+    "WHERE RecID = :RecID";
 constexpr auto qryGetAllRoutesAndAssn = "SELECT r.DevID, RouteID, a.Volume FROM TIARouting r JOIN "
                                         "TIATripAssn a USING (RouteID) WHERE r.TIA_ID = :TIA_ID";
 
@@ -237,8 +237,11 @@ constexpr auto qryGetDrivewayData =
 constexpr auto qryClearTIAVolume = "DELETE FROM TIAVolume" OF_DEV;
 constexpr auto qryClearTIAVols = "DELETE FROM TIAVols" OF_TIA;
 constexpr auto qryDeleteFromTIAPassByVolumes = "DELETE FROM TIAPassByVolumes" OF_TIA;
-constexpr auto qryGetInboundRoutes =
-    "SELECT * FROM TIARouting" OF_DEV " AND Inbound = 1 ORDER BY RouteID";
+// Most routes back from a driveway rest on the same counts as the way there.
+constexpr auto qryGetCountedRoutes =
+    "SELECT RouteID, VolNodeID FROM TIARouting" OF_DEV
+    " AND (Inbound = 1 OR VolNodeID NOT IN (SELECT VolNodeID FROM TIARouting" OF_DEV
+    " AND Inbound = 1)) ORDER BY RouteID";
 constexpr auto qryInsertIntoTIAVolume =
     "INSERT INTO TIAVolume (TIA_ID, DevID, RouteID, NodeID, ApprID, UTurnInitial, L2Initial, "
     "LeftInitial, ThruInitial, "

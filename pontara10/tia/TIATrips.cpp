@@ -6,6 +6,7 @@
 #include "TIAManualRoute.h"
 #include "TIAPassBy.h"
 #include "TIAStatements.h"
+#include <set>
 
 bool IsExternal(const TCNode* node) {
     return node && !node->IsIntersectionOrBend();
@@ -23,6 +24,68 @@ void DevelopmentTrips::AddSitePoint(SiteKind kind, int node) {
 }
 
 // ---- routes ----
+
+namespace {
+
+// How many vehicles use a route's end of a street: those counted on its first turn. A street that
+// is new, as a driveway often is, has no counts. Then it is all who come from the origin, where
+// they were counted at that turn or at the next intersection straight on. Outbound routes are
+// followed backwards.
+class OriginTraffic {
+public:
+    OriginTraffic(const MovementTable& movements, bool leadsIn)
+        : table(movements), inbound(leadsIn) {}
+
+    // the intersection and its count
+    std::pair<int, int> Counted(std::span<const PossibleMovements* const> route) const {
+        Link at = Entered(*route.front());
+        std::set<int> passed; // streets may lead round in a ring
+        for (auto turn = route.begin(); passed.insert(at.to).second;) {
+            const bool onRoute = turn != route.end() && Entered(**turn) == at;
+            if (onRoute && Sum(at.to, [leg = Left(**turn).to](const PossibleMovements& way) {
+                               return way.FromNode == leg || way.ToNode == leg;
+                           }) > 0)
+                return {at.to, (*turn)->PHFVol};
+            if (Sum(at.to, [](const PossibleMovements&) { return true; }) > 0)
+                return {at.to, Sum(at.to, [&](const PossibleMovements& way) {
+                            return Entered(way) == at;
+                        })};
+            turn += onRoute;
+            const PossibleMovements* straight = StraightOn(at);
+            if (!straight) break;
+            at = Left(*straight);
+        }
+        return {route.front()->ThruNode, 0};
+    }
+
+private:
+    struct Link { // seen from the origin
+        int from, to;
+        bool operator==(const Link&) const = default;
+    };
+    Link Entered(const PossibleMovements& way) const {
+        return {inbound ? way.FromNode : way.ToNode, way.ThruNode};
+    }
+    Link Left(const PossibleMovements& way) const {
+        return {way.ThruNode, inbound ? way.ToNode : way.FromNode};
+    }
+    int Sum(int node, auto condition) const {
+        int volume = 0;
+        for (const PossibleMovements* way : table.Through(node))
+            if (condition(*way)) volume += way->PHFVol;
+        return volume;
+    }
+    const PossibleMovements* StraightOn(Link at) const {
+        for (const PossibleMovements* way : table.Through(at.to))
+            if (Entered(*way) == at && (way->Move == LN_THRU || way->IsBend)) return way;
+        return nullptr;
+    }
+
+    const MovementTable& table;
+    const bool inbound;
+};
+
+} // namespace
 
 // A route drawn by hand also leads over the nodes that have come into its streets.
 bool DevelopmentTrips::KeepManualRoute(const RouteDetails& route) {
@@ -59,7 +122,10 @@ std::vector<std::string> DevelopmentTrips::DoCalcRoutes(IProgress& progress) {
                     RouteDetails route =
                         stored.try_emplace({origin.ID, driveway.ID, inbound}, blank).first->second;
                     if (route.Define) {
-                        if (KeepManualRoute(route)) continue;
+                        if (KeepManualRoute(route)) {
+                            DoUpdVol(route);
+                            continue;
+                        }
                         route.Define = false; // without a path its trips would vanish
                         lines.push_back("The route \"" + route.Route +
                                         "\" was drawn where nobody can drive any more. It is now "
@@ -94,8 +160,8 @@ void DevelopmentTrips::TakeVolume(RouteDetails& route, const RouteList& path) co
     if (!route.Inbound) std::ranges::reverse(atIntersections);
     route.VolNodeID = route.Vol = route.PBNodeID = 0;
     if (atIntersections.empty()) return;
-    route.VolNodeID = atIntersections.front()->ThruNode;
-    route.Vol = atIntersections.front()->PHFVol;
+    std::tie(route.VolNodeID, route.Vol) =
+        OriginTraffic(dmTIA.PossMove, route.Inbound).Counted(atIntersections);
     route.PBNodeID = atIntersections.back()->ThruNode;
 }
 
@@ -110,18 +176,17 @@ void DevelopmentTrips::DoCalcRoute(RouteDetails route) {
     dmTIA.StoreRoutePath(route, path);
 }
 
-// The stored path stays, and so do its two nodes.
+// The stored path stays. One drawn by hand has the volume of the route that is found, as when it
+// was drawn: it says where the trips go, not how many.
 void DevelopmentTrips::DoUpdVol(RouteDetails route) {
     const RouteList path = FindPath(route);
     if (path.empty()) return;
     TakeVolume(route, path);
-    dmTIA.Run({qrySetVolumeTIARouting, "TfrmTIA.DoUpdVol.DoUpdateTIAVolume"}, route.Vol,
-              route.RouteID);
+    dmTIA.UpdateRoute(route);
 }
 
 void DevelopmentTrips::DoUpdateRouteVolumes() {
-    for (const RouteDetails& route : dmTIA.Routes(DevID))
-        if (!route.Define) DoUpdVol(route);
+    for (const RouteDetails& route : dmTIA.Routes(DevID)) DoUpdVol(route);
     dmTIA.InsTIAInitialVolumes(DevID);
 }
 
@@ -191,7 +256,7 @@ void DevelopmentTrips::DoCalculatePassBy() {
     for (const Feeder& feeder : feeders)
         dmTIA.InsPBDist(feeder.driveway, DevID, feeder.direction, feeder.from,
                         FPBNet != 0 ? double(feeder.throughVolume) / FPBNet * rest
-                                    : Round(rest / double(feeders.size())));
+                                    : rest / double(feeders.size()));
 }
 
 // ---- volumes ----

@@ -23,7 +23,7 @@ public:
     std::vector<std::string> DoCalcRoutes(IProgress& progress);
     // one without an id is a new one; without a path nothing is stored
     void DoCalcRoute(RouteDetails route);
-    void DoUpdateRouteVolumes(); // of the automatic routes, from the network as it is
+    void DoUpdateRouteVolumes(); // from the network as it is
 
     void DoCalcDistribution(); // the default shares of routes and pass-by approaches, and the trips
                                // that follow from them

@@ -40,6 +40,20 @@ struct StudyFixture : testing::Test, IEditorHost {
         dm.Run(qryUpdatePassByTIADev, true, id);
         return id;
     }
+    // To the south of a street, where nobody was counted; answers its end.
+    int DrawDriveway(PointInfo junction) {
+        const PointInfo end{junction.x, junction.y - 300, 0};
+        net.AddLine(LineBetween(junction, end), false);
+        const int node = net.NodeInPoint(junction);
+        {
+            const NodeEdit edit(*net.NetNode(node), {dirLane});
+            NetworkBuilder(net).Leg(node, "EB", {0, 0}, {1, 0}, {1, 0});
+            NetworkBuilder(net).Leg(node, "WB", {1, 0}, {1, 0}, {0, 0});
+            NetworkBuilder(net).Leg(node, "NB", {1, 0}, {0, 0}, {1, 0});
+        }
+        dm.PossMove = DoBuildMovementTable(net);
+        return net.NodeInPoint(end);
+    }
     DevelopmentTrips Trips(int development) { return {dm, net, development}; }
     void Save() {
         CalcMovementVolumes(dm, net);

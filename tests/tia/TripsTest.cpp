@@ -46,11 +46,23 @@ TEST_F(Study, HalfATripIsRoundedUpOnARouteAndToEvenWhenItPassesBy) {
     database.conSqlite.Run("UPDATE TIATripDist SET TripPerc = 12.5");
     database.conSqlite.Run("UPDATE TIAPassByDist SET PercInOut = IIF(Direction = 'E', 12.5, 37.5)");
     dm.CalcPassByVolume(mall);
-    EXPECT_THAT(Column(qryTripAssn, "Volume", mall, true), ElementsAre(13, 13));
+    EXPECT_THAT(Column(qryTripAssn, "Volume", mall, true), ElementsAre(12, 13)) << "25 of 100";
     EXPECT_THAT(Column(qryGetPassByAssn, "Volume", mall), ElementsAre(12, 38));
     database.conSqlite.Run("UPDATE TIAPassByDist SET Omit = 1 WHERE Direction = 'W'");
     dm.CalcPassByVolume(mall);
     EXPECT_THAT(Column(qryGetPassByAssn, "Volume", mall), ElementsAre(12, 0));
+}
+
+TEST_F(Study, SmallDevelopmentsLoseNoTripToRounding) {
+    const std::vector<int> ends = {11, 12, 13, 14, 15, 17, 18};
+    const int kiosk = Develop("Kiosk", ends, {20}, TripGeneration::Of(10, 3, 0));
+    for (const auto& [inbound, trips] : {std::pair(true, 10), {false, 3}}) {
+        const std::vector<double> shares = Column(qryTripDist, "TripPerc", kiosk, inbound),
+                                  assigned = Column(qryTripAssn, "Volume", kiosk, inbound);
+        EXPECT_EQ(std::accumulate(assigned.begin(), assigned.end(), 0), trips);
+        for (std::size_t i = 0; i < ends.size(); ++i)
+            EXPECT_LT(std::abs(assigned.at(i) - shares.at(i) / 100 * trips), 1);
+    }
 }
 
 TEST_F(Study, TripsAreToldOfWhosePercentagesAreNoHundred) {
@@ -80,6 +92,11 @@ TEST_F(Study, WithoutTripGenerationNothingIsAddedAndWithoutVolumesSharesAreEqual
                 ElementsAre(100.0 / 3, 100.0 / 3, 100.0 / 3));
     EXPECT_THAT(Column(qryGetPassByDist, "PercInOut", mall), ElementsAre(50, 50));
     EXPECT_THAT(Volumes(), IsEmpty());
+    Trips(mall).AddSitePoint(SiteKind::Driveway, 15);
+    dm.Run(qryUpdatePassByDist, 0, true, dm.Rows(qryGetPassByDist, mall).at(0)["RecID"]);
+    Trips(mall).DoCalculatePassBy();
+    EXPECT_THAT(Column(qryGetPassByDist, "PercInOut", mall),
+                ElementsAre(0, 100.0 / 3, 100.0 / 3, 100.0 / 3));
 }
 
 TEST_F(Study, AShareThatWasEnteredStaysAsLongAsItsRoute) {
@@ -130,6 +147,48 @@ TEST_F(Study, AnEnteredPassByShareStaysWithoutAnyRoute) {
     EXPECT_THAT(Column(qryGetPassByDist, "PercInOut", mall), ElementsAre(30, 70));
 }
 
+// From the west 70 + 600 + 90 vehicles come by, and 10 + 450 + 15 go there; nobody turns off yet.
+TEST_F(Study, ANewDrivewayIsReachedByAllWhoPassIt) {
+    const int end = DrawDriveway({-300, 0, 0}), junction = net.NodeInPoint({-300, 0, 0}),
+              sideStreet = DrawDriveway({500, 0, 0});
+    const int mall = Develop("Mall", {11, 12, sideStreet}, {end}, TripGeneration::Of(100, 50, 0));
+    const auto expectShares = [&](int countedAt) {
+        Trips(mall).DoUpdateRouteVolumes();
+        std::vector<int> volumes;
+        for (const RouteDetails& route : dm.Routes(mall)) volumes.push_back(route.Vol);
+        EXPECT_THAT(volumes, ElementsAre(760, 475, 360, 640, 0, 0));
+        EXPECT_EQ(dm.Routes(mall).front().VolNodeID, countedAt);
+    };
+    expectShares(1);
+    Save();
+    EXPECT_EQ(CheckTIAIntegrity(dm, net), "");
+    net.NetNode(1)->GetLG(6, LN_THRU)->mLaneGroupVolume = 451;
+    EXPECT_EQ(CheckTIAIntegrity(dm, net), "TIA is out of sync.");
+    net.NetNode(1)->GetLG(6, LN_THRU)->mLaneGroupVolume = 450;
+
+    net.NetNode(junction)->GetLG(4, LN_THRU)->mLaneGroupVolume = 760;
+    net.NetNode(junction)->GetLG(6, LN_THRU)->mLaneGroupVolume = 475;
+    dm.PossMove = DoBuildMovementTable(net);
+    expectShares(junction);
+}
+
+TEST_F(Study, ARouteDrawnByHandFollowsTheCountsAsTheOthersDo) {
+    const int mall = Mall();
+    RouteDetails byHand = dm.Routes(mall)[2];
+    byHand.Define = true;
+    dm.UpdateRoute(byHand);
+    const RouteList drawn = {13, 3, 1, 2, 5, 20};
+    dm.StoreRoutePath(byHand, drawn);
+    for (const auto& [volume, share] : {std::pair(200, 25), {400, 40}, {900, 60}}) {
+        net.NetNode(3)->GetLG(4, LN_THRU)->mLaneGroupVolume = volume;
+        dm.PossMove = DoBuildMovementTable(net);
+        volume == 400 ? Trips(mall).DoUpdateRouteVolumes() : void(Trips(mall).DoCalcRoutes(silent));
+        Trips(mall).DoCalcDistribution();
+        EXPECT_THAT(Column(qryTripDist, "TripPerc", mall, true), ElementsAre(100 - share, share));
+        EXPECT_EQ(dm.RoutePath(byHand.RouteID), drawn);
+    }
+}
+
 TEST_F(Study, AChangedVolumeOutdatesItUntilTheDistributionFollows) {
     NetworkBuilder(net).Leg(3, "EB", {1, 0}, {1, 0}, {1, 0});
     dm.PossMove = DoBuildMovementTable(net);
@@ -155,25 +214,12 @@ TEST_F(Study, AChangedVolumeOutdatesItUntilTheDistributionFollows) {
 
 // The junction that it has now takes the number of its former end.
 TEST_F(Study, ADrivewayThatIsDrawnElsewhereHasToBePickedAnew) {
-    const auto drawFrom = [this](PointInfo junction) { // to the south; answers its end
-        const PointInfo end{junction.x, junction.y - 300, 0};
-        net.AddLine(LineBetween(junction, end), false);
-        const int node = net.NodeInPoint(junction);
-        {
-            const NodeEdit edit(*net.NetNode(node), {dirLane});
-            NetworkBuilder(net).Leg(node, "EB", {0, 0}, {1, 0}, {1, 0});
-            NetworkBuilder(net).Leg(node, "WB", {1, 0}, {1, 0}, {0, 0});
-            NetworkBuilder(net).Leg(node, "NB", {1, 0}, {0, 0}, {1, 0});
-        }
-        dm.PossMove = DoBuildMovementTable(net);
-        return net.NodeInPoint(end);
-    };
-    const int end = drawFrom({500, 0, 0});
+    const int end = DrawDriveway({500, 0, 0});
     const int mall = Develop("Mall", {11}, {end}, TripGeneration::Of(100, 50, 0));
     Save();
     EXPECT_EQ(CheckTIAIntegrity(dm, net), "");
     net.DeleteNode(end, false);
-    const int newEnd = drawFrom({400, 800, 0});
+    const int newEnd = DrawDriveway({400, 800, 0});
     ASSERT_EQ(net.NodeInPoint({400, 800, 0}), end);
 
     const auto recalculate = [&] {
