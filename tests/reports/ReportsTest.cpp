@@ -160,6 +160,20 @@ TEST_F(Reports, ATotalLeavesOutAndNamesWhereSomeTrafficHasNoDelay) {
     EXPECT_THAT(elm, testing::Contains("Err"));
 }
 
+TEST_F(Reports, WhereNothingHasADelayATotalTellsTheRest) {
+    info.FArterials[rptNet1] = {"Oak"};
+    const auto figures = [this](const char* label) {
+        const std::string network = Text(rptNet2), street = Text(rptNet1);
+        return std::pair(Row(network.substr(network.find("Network Totals")), label).back(),
+                         Row(street, label).front()); // northbound
+    };
+    const auto distances = figures("Distance Traveled (mi)");
+    for (const int node : {1, 2})
+        net.NetNode(node)->GetLG(2, LN_THRU)->SetData(0, IT_LANE_GROUP_LANES);
+    EXPECT_EQ(figures("Distance Traveled (mi)"), distances);
+    EXPECT_EQ(figures("Total Delay (hr)"), std::pair(std::string("Err"), std::string("Err")));
+}
+
 // Eastbound at node 2, the queue of busy cycles is no longer than the median one, but it grows.
 TEST_F(Reports, AGrowingQueueIsMarkedWhateverItsLength) {
     {
@@ -184,6 +198,18 @@ TEST_F(Reports, AnArterialsRunningTimeComesFromItsClassAndLength) {
               text.find("Arterial Level of Service: WB main"));
     const Cells oak = Row(text, "Oak"); // class III at 35 mph: 120 s a mile
     EXPECT_THAT(Cells(oak.begin(), oak.begin() + 4), ElementsAre("III", "", "35", "30.0"));
+
+    // a quarter of a mile; the table has no speed below 25 mph, and no entered travel time counts
+    TCApproach& eastbound = *net.NetNode(1)->GetApproach(4);
+    for (const auto& [mph, travelTime, running] : {std::tuple{25, 0, "38.2"},
+                                                   {24, 0, "38.2"},
+                                                   {20, 0, "45.0"},
+                                                   {20, 900, "45.0"},
+                                                   {15, 200, "60.0"}}) {
+        eastbound.SetData(mph, itSpeed);
+        if (travelTime > 0) eastbound.SetData(travelTime, itTravelTime);
+        EXPECT_EQ(Row(Text(rptArt), "Oak").at(3), running) << mph;
+    }
 
     TArtLOSInfo segment(true);
     segment.aclass = 2, segment.dist = 5000, segment.time1 = 350,

@@ -65,12 +65,6 @@ void MoeSum::TakeBackAllBut(const std::set<int>& nodes) {
     });
 }
 
-bool MoeSum::Lacks(bool TMOEReportInfo::*figure) const {
-    return this->*figure || (unVolume == 0 && std::ranges::any_of(leftOut, [&](const auto& one) {
-                                 return one.second.*figure;
-                             }));
-}
-
 namespace {
 
 ComparedFile Evaluate(TSNetwork& net, const TReportInfo& selection) {
@@ -96,7 +90,7 @@ ComparedFile Evaluate(TSNetwork& net, const TReportInfo& selection) {
 }
 
 // Measures without an intersection that another file counts would look like a saving: only those
-// are left out that all files lack, unless these are all that there is.
+// are left out that all files lack.
 void KeepComparable(ComparedFiles& files, const std::function<MoeSum&(ComparedFile&)>& sum) {
     std::map<int, std::size_t> lacking; // files, by node
     for (ComparedFile& file : files)
@@ -105,8 +99,6 @@ void KeepComparable(ComparedFiles& files, const std::function<MoeSum&(ComparedFi
     for (const auto& [node, count] : lacking)
         if (count == files.size()) ofAll.insert(node);
     for (ComparedFile& file : files) sum(file).TakeBackAllBut(ofAll);
-    if (std::ranges::all_of(files, [&](ComparedFile& file) { return sum(file).unVolume == 0; }))
-        for (ComparedFile& file : files) sum(file).TakeBackAllBut({});
 }
 
 } // namespace

@@ -35,9 +35,6 @@ struct MoeSum : TMOEReportInfo {
     void Add(int node, const TMOEReportInfo& moe);
     void Add(const MoeSum& sum);
     void TakeBackAllBut(const std::set<int>& nodes); // and so without a delay
-    // Where nothing is left, those that are left out tell.
-    bool Lacks(bool TMOEReportInfo::*figure) const;
-    bool LacksDelay() const { return Lacks(&TMOEReportInfo::lacksDelay); }
 
     std::map<int, TMOEReportInfo> leftOut; // by their nodes
 };

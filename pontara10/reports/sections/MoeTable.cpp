@@ -84,7 +84,7 @@ void AddMeasureRows(Rows& rows, MoeTableKind kind, EnumSet<Moe> measures, bool m
     const auto addKnown = [&](bool TMOEReportInfo::*lacks, Moe measure, const char* label,
                               std::function<std::string(Column&)> cell) {
         add(measure, label, [lacks, cell = std::move(cell)](Column& c) {
-            return c.moe.Lacks(lacks) ? std::string(kFailed) : cell(c);
+            return c.moe.*lacks ? std::string(kFailed) : cell(c);
         });
     };
     const auto addDelayed = [&](Moe measure, const char* label,
@@ -136,7 +136,7 @@ void AddMeasureRows(Rows& rows, MoeTableKind kind, EnumSet<Moe> measures, bool m
         [](Column& c) { return Rounded(c.moe.yellowCutoff, 0); });
     if (kind != LaneGroups && kind != Approaches)
         rows.push_back({"Performance Index", [](Column& c) {
-                            if (c.moe.LacksDelay()) return std::string(kFailed);
+                            if (c.moe.lacksDelay) return std::string(kFailed);
                             return Rounded(c.moe.MOEDelayScore() / kSecondsPerHour, 1);
                         }});
 }
@@ -145,6 +145,8 @@ void AddMeasureRows(Rows& rows, MoeTableKind kind, EnumSet<Moe> measures, bool m
 
 void MoeTable::Fill(TSReportImage& image, TPrintContext& context, EnumSet<Moe> measures,
                     bool metric) {
+    for (MoeColumn& column : columns) // what is left out is better than nothing
+        if (column.moe.unVolume == 0) column.moe.TakeBackAllBut({});
     Rows rows = HeadRows(kind, columns, context);
     if (!std::ranges::all_of(columns, [](const MoeColumn& c) { return c.moe.leftOut.empty(); }))
         AddTexts(rows, "Without Intersections", NodesLeftOut, columns, context);

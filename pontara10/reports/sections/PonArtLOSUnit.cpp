@@ -42,9 +42,12 @@ const RunningTimes& RunningTimesFor(int arterialClass, int mph) {
     return *nearest;
 }
 
+double KmOrMile(bool metric) {
+    return metric ? kDecimetresPerKm : kFeetPerMile;
+}
+
 double Speed(int distance, int time, bool metric) { // km/h or mph
-    if (time <= 0) return 0;
-    return distance * kTenthsPerHour / time / (metric ? kDecimetresPerKm : kFeetPerMile);
+    return time > 0 ? distance * kTenthsPerHour / time / KmOrMile(metric) : 0;
 }
 
 double InMph(double speed, bool metric) {
@@ -85,8 +88,11 @@ void TArtLOSInfo::SetData(TCNode& node, int approach, int movement, int arterial
 
     const int mph = std::clamp(Round(InMph(spd, bMetric) / 5) * 5, 25, 55);
     const double miles = dist * (bMetric ? kFeetPerDecimetre : 1) / kFeetPerMile;
-    if (const int length = std::max(Round(miles * 20), 1); length <= 10)
-        time1 = Round(RunningTimesFor(aclass, mph).perMile[length] * miles * 10);
+    const int length = std::max(Round(miles * 20), 1);
+    if (length > 10) return;
+    time1 = Round(RunningTimesFor(aclass, mph).perMile[length] * miles * 10);
+    if (spd > 0) // the table begins at 25 mph
+        time1 = std::max(time1, Round(dist * kTenthsPerHour / spd / KmOrMile(bMetric)));
 }
 
 void TArtLOSInfo::Add(const TArtLOSInfo& segment) {

@@ -27,7 +27,7 @@ MoeTable ArterialTable(const std::string& name, ByApproach directions) {
     MoeSum total;
     for (int place = 1; place <= 9; ++place) {
         const int d = ApproachIdAtColumn(place);
-        if (directions[d].unVolume <= 0 && !directions[d].LacksDelay()) continue;
+        if (directions[d].unVolume <= 0 && directions[d].leftOut.empty()) continue;
         table.columns.push_back({kApproachNames[d], directions[d]});
         total.Add(directions[d]);
     }
