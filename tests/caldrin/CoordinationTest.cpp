@@ -318,6 +318,31 @@ TEST_F(Detectors, CountSampleAndFail) {
     EXPECT_EQ(db.logs.detectorLogArea[0].detail[1], 217);
 }
 
+// Who comes after a quiet spell is served, and stays until he is.
+TEST_F(Detectors, AnArrivalShowsThatADetectorWorks) {
+    params.vehicleDetectorNoActivity = 30;
+    ResetDetectorDiagnostics(c);
+    Pass(false, 30 * 600);
+    EXPECT_EQ(work.detectors.status[0].faultCode, 211);
+    EXPECT_FALSE(output.vehicleCall);
+    Pass(true);
+    EXPECT_EQ(work.detectors.status[0].faultCode, 0);
+    Pass(true, 40 * 600);
+    EXPECT_TRUE(output.vehicleCall);
+}
+
+// A quarter of an hour that has begun 174 s before its end, and 67.3 s of it occupied
+TEST_F(Detectors, AShortPeriodsOccupancyIsThatOfItsOwnLength) {
+    work.now.detectorSettings = {.volOccPeriodMinutes = 15};
+    ResetDetectorDiagnostics(c);
+    Pass(false);
+    EXPECT_EQ(work.detectors.status[0].occupancy, 0);
+    work.detectors.volOccCountdown = 174;
+    Pass(true, 673);
+    Pass(false, 1740 - 673);
+    EXPECT_EQ(work.detectors.detectorOccupancy[0], 77); // half percent
+}
+
 TEST_F(Detectors, ASpeedTrapTakesTheMeanOfBothEdges) {
     db.speedTrap[0] = {3, 4, 20, 6};
     for (const auto& [detector, on, stamp] :

@@ -222,9 +222,12 @@ private:
     }
 
     void Count() {
-        if (presence < kOccupied)
-            return Watch(status.noActivityTimer, params.vehicleDetectorNoActivity, kNoActivityAlarm,
-                         presence == kJustVacated);
+        // An arrival shows that the detector works: while it counts as dead, nobody on it is served
+        // who would leave.
+        if (presence != kOccupied)
+            Watch(status.noActivityTimer, params.vehicleDetectorNoActivity, kNoActivityAlarm,
+                  presence != kVacant);
+        if (presence < kOccupied) return;
         Watch(status.maxPresenceTimer, params.vehicleDetectorMaxPresence, kMaxPresenceAlarm,
               presence == kJustOccupied);
         const int intervals = enhanced.detectorModeAndIntervals & 7;
@@ -259,7 +262,7 @@ private:
 
         if (!Has(kAddsInitial)) status.actuationCount = 0;
         if (!Has(kCountsVolume)) status.volumeCount = 0;
-        const int period = SamplePeriod(settings);
+        const int period = SamplePeriod(settings) ? all.volOccElapsed + all.volOccCountdown : 0;
         status.faultCode = FaultCode();
         const bool measured = Has(kCountsOccupancy) && period;
         status.occupancy = measured ? uint8_t(status.occupancyTenths * 20 / period) : 0;
