@@ -101,6 +101,27 @@ TEST_F(Patterns, TheCoordinatedWalkRestsUntilItsClearanceJustFitsAndTheProfileCo
     EXPECT_NEAR(Until(2, kYellow), 100 - 3, 2);
 }
 
+// Its seconds of extra green come off the minimum, not off the walk.
+TEST_F(Patterns, AnAdvanceWarningSignCostsNobodyTheWalk) {
+    constexpr int kCrossing = 14;
+    for (const int extra : {0, 4}) {
+        StartOnSchedule(kSaturday, [=](ControllerDatabase& db) {
+            db.extraGreen[0] = {.phase = 4, .seconds = uint8_t(extra)};
+            db.phase[3].phasePassage = 0;
+            db.phase[3].phaseMinimumGreen = 9;
+        });
+        Seconds(900);
+        Push(4);
+        Until(kCrossing, kGreen);
+        EXPECT_EQ(Until(kCrossing, kRed | kYellow), 50) << extra;
+        Until(4, kRed);
+        Call(4, true);
+        Until(4, kGreen);
+        Call(4, false);
+        EXPECT_NEAR(Until(4, kYellow), 90, 2) << extra;
+    }
+}
+
 TEST_F(Patterns, ALeaveToRecycleTheWalkLapsesWhenAGreenStarts) {
     StartOnSchedule(kSaturday, [](ControllerDatabase& db) { db.coordOptions.walkRecycleMode = 3; });
     Call(4, true);

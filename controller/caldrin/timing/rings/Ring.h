@@ -53,6 +53,7 @@ private:
     Visit TimeWalk();
     Visit TimePedClearance();
     bool RestsInWalk();
+    uint8_t WalkLimit() const;
     uint8_t PedClearanceLimit() const;
     void TimeCarriedClearance();
     void ShowPedestrians(uint8_t* indication);

@@ -21,6 +21,7 @@ uint8_t Ring::ExtraGreenSeconds() const {
     return 0;
 }
 
+// Under coordination the extra green behind the phase's own gives these seconds back.
 uint8_t Ring::AdjustedLimit(int seconds) const {
     return uint8_t(std::clamp(seconds - (Coordinated() ? ExtraGreenSeconds() : 0), 1, 255));
 }

@@ -62,7 +62,7 @@ Ring::Visit Ring::StartWalk() {
     own.ringStatusCode = kInMinimum;
     ShowPedestrians(own.ringWalkDelay ? nullptr : rings.phaseWalkOn);
     own.ringWalkPending = own.ringWalkDelay != 0;
-    own.ringLimitC = AdjustedLimit(Phase().phaseWalk + own.ringWalkDelay);
+    own.ringLimitC = WalkLimit();
     own.ringTimerC.Start(kInSeconds);
     return Enter(NonActuated() ? kNonActuatedWalk : kWalk);
 }
@@ -83,7 +83,7 @@ bool Ring::RestsInWalk() {
 
 Ring::Visit Ring::TimeWalk() {
     KeepGreenTimers();
-    own.ringLimitC = AdjustedLimit(Phase().phaseWalk + own.ringWalkDelay);
+    own.ringLimitC = WalkLimit();
     const bool timed =
         own.ringTimerC.count >= own.ringLimitC && !Stopped() && !calls.manualControlEnable;
     if (!TakeAdvance() && (!timed || RestsInWalk())) return kDoneForTick;
@@ -92,6 +92,10 @@ Ring::Visit Ring::TimeWalk() {
     own.ringLimitC = Phase().phasePedestrianClear;
     own.ringTimerC.Start(kInSeconds);
     return Enter(own.ringIntervalState == kWalk ? kPedClearance : kNonActuatedPedClearance);
+}
+
+uint8_t Ring::WalkLimit() const {
+    return uint8_t(std::clamp(Phase().phaseWalk + own.ringWalkDelay, 1, 255));
 }
 
 // A crossing that is watched may have a shorter clearance, which runs on towards the whole one
