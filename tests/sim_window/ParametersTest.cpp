@@ -104,6 +104,7 @@ TEST_F(Parameters, AnIntervalBeforeTheSeedingSeeds) {
     Edit(TParamWnd::Intervals, [](TParamWnd& dialog, ParameterGrid& grid) {
         dialog.AddCmdClick();
         EXPECT_EQ(RowText(grid, 4), "No|No|Yes||");
+        EXPECT_EQ(RowText(grid, 2), "06:44 A|06:59 A|07:00 A||") << "the run stays at its time";
     });
     EXPECT_EQ(scheduler.nSeedIntvls(), 2);
 }

@@ -210,6 +210,9 @@ void TParamWnd::AddCmdClick() {
     // Intervals for seeding come first, so a new one before such an interval seeds as well.
     if (k + 1 < schedule.mIntervalsNumber)
         intervals[k].mIsRecordIntvl = intervals[k + 1].mIsRecordIntvl;
+    if (k == 0 && schedule.mIntervalsNumber > 1) // the others stay at their time
+        intervals[0].mIntervalStartTime =
+            intervals[1].mIntervalStartTime - intervals[0].mIntvlDuration;
     IntervalsChanged();
 }
 
