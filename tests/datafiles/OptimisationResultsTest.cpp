@@ -61,9 +61,9 @@ TEST_F(OptimisationResults, SummariesAreSharesOfTheirOwnCycle) {
     EXPECT_DOUBLE_EQ(sums[0].Real(1), 540.0 / 700);
     EXPECT_DOUBLE_EQ(sums[0].Real(2), 20); // 200 miles in 10 hours
     EXPECT_EQ(sums[1].Real(0), 0);
-    // The index is (2700 + 5400 + 900) / 3600; fuel and CO go to their even neighbours.
+    // The index is (2700 + 5400 + 900) / 3600.
     EXPECT_THAT(Written(SummaryKind::Detail),
-                testing::EndsWith("\r\n90,7,EB,LT,2.5,0.25,1.75,270,2,0,7,7,4,0,0,100,\"A,B\","
+                testing::EndsWith("\r\n90,7,EB,LT,2.5,0.25,1.75,270,2.5,0,7,7,3.5,0,0,100,\"A,B\","
                                   "OptCycle-90,2 6,,1,,,D,T\r\n"));
     EXPECT_THAT(
         Written(SummaryKind::ByCycle),
@@ -71,7 +71,7 @@ TEST_F(OptimisationResults, SummariesAreSharesOfTheirOwnCycle) {
                             "(gal),Unserved Vehicles,"
                             "Dilemma Vehicles,Pct Dilemma Vehicles,CO (g/gal),NOX (g/gal),VOC "
                             "(g/gal),LG Total Volume,"
-                            "RunDate,RunTime\r\n60,5,0.5,3.5,540,4,0,14,2,8,0,0,700,D,T\r\n"));
+                            "RunDate,RunTime\r\n60,5,0.5,3.5,540,5,0,14,2,7,0,0,700,D,T\r\n"));
     EXPECT_THAT(Written(SummaryKind::Delay),
                 HasSubstr("Cycle,Node,Total Delay (s),RunDate,RunTime\r\n60,7,11.3,D,T\r\n60,8,"));
 }
@@ -105,7 +105,22 @@ TEST_F(OptimisationResults, RunsAreAppendedUnderOneHeader) {
     EXPECT_EQ(std::ranges::count(text, '\n'), 1 + 4 + 4);
     EXPECT_THAT(text, HasSubstr(",1000,\"A \"\"B\"\"\",192,,248,,46,50,16.3,NA,2,,NA,2,"));
     // northbound: 1000 vehicles that wait 16.26 s each
-    EXPECT_THAT(text, HasSubstr(",0,4.5,16.26,"));
+    EXPECT_THAT(text, HasSubstr(",0,4.52,16.26,"));
+}
+
+TEST_F(OptimisationResults, AppendedRunsAddUpToTheNetwork) {
+    ASSERT_TRUE(AppendMeasures(n1.net, opt, {}, folder / "MOE n1.csv"));
+    double hours = 0, fuel = 0;
+    ForEachLaneGroup(n1.signal(), [&](TSLaneGroup& group) {
+        if (group.mLGTotalVolume == 0) return;
+        TMOEReportInfo moe;
+        group.UpdateMoeReportInfo(moe, false, true);
+        hours += (moe.delayPerc + moe.Blockdelays) / 3600;
+        fuel += moe.fuel;
+    });
+    const auto sums = opt.Database().Query("SELECT SUM(TotalDelay), SUM(Fuel) FROM RawMOESummary");
+    EXPECT_NEAR(sums[0].Real(0), hours, 1e-4);
+    EXPECT_NEAR(sums[0].Real(1), fuel, 1e-4);
 }
 
 TEST_F(OptimisationResults, NamesGetTheirPrefix) {

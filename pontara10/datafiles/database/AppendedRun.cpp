@@ -43,17 +43,18 @@ std::string RawRow(TSLaneGroup& group, const TMOEReportInfo& network, const OptR
 
     const auto whole = [](int value) { return std::to_string(value); };
     const auto fixed = [](double value, int decimals) { return FloatToStrFixed(decimals, value); };
+    const auto summand = [&](double value) { return fixed(value, 6); }; // rounded where it is shown
     std::string line;
     // clang-format off
     for (const std::string& item : std::initializer_list<std::string>{
              whole(group.SPlan()->mTimePlanCycle / 10), whole(group.mLaneGroupNodeId),
              kApproachNames[group.mLaneGroupApproachId], TCalcNetwork::BuildLaneMovementStr(group),
-             fixed(moe.MOEDelayScore() / kHour, 2), fixed(moe.Blockdelays / kHour, 1), fixed(delay / kHour, 1),
+             summand(moe.MOEDelayScore() / kHour), summand(moe.Blockdelays / kHour), summand(delay / kHour),
              fixed(Share(delay, volume), 2), whole(moe.mMOEStops), fixed(Share(moe.mMOEStops, volume), 4),
-             fixed(moe.fuel, 0), fixed(moe.unservedVehs, 2),
-             fixed(moe.yellowCutoff, 0), fixed(100 * Share(moe.yellowCutoff, network.unVolume), 3),
+             summand(moe.fuel), summand(moe.unservedVehs),
+             summand(moe.yellowCutoff), summand(100 * Share(moe.yellowCutoff, network.unVolume)),
              fixed(Share(moe.dist, moe.travelTime) / mileOrKilometre * kHour, 2),
-             fixed(moe.CO, 0), fixed(moe.NOX, 0), fixed(moe.VOC, 0), whole(more.LGTotalVolume), more.ZoneName,
+             summand(moe.CO), summand(moe.NOX), summand(moe.VOC), whole(more.LGTotalVolume), more.ZoneName,
              more.Queue50, more.Queue50Note, more.Queue95, note95,
              fixed(more.ActEffGr, 1), fixed(more.TotalSplit, 1), fixed(more.TotalDelayVPS, 1),
              "NA", more.ProtPhase, more.PermPhase, "NA", whole(more.nLanes), run.RunDate, run.RunTime})

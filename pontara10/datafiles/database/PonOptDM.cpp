@@ -118,20 +118,19 @@ void TdmOpt::Clear() {
 }
 
 void TdmOpt::MOENetInfo(const Place& place, const TOptMOEData& moeInfo, const TNonMOEData& Extra) {
-    using std::nearbyint;
     const std::string planName =
         Trim(Plan).empty() ? "" : Plan + "-" + std::to_string(place.cycle / 10);
     try {
         insertMeasures
             .Bind(place.node, place.cycle, kApproachNames[place.approach], place.movement,
                   moeInfo.unVolume, moeInfo.delayPerc, moeInfo.Blockdelays, moeInfo.mMOEStops,
-                  nearbyint(moeInfo.fuel), nearbyint(moeInfo.NOX), nearbyint(moeInfo.VOC),
-                  nearbyint(moeInfo.CO), moeInfo.yellowCutoff, moeInfo.unservedVehs,
-                  moeInfo.travelTime, moeInfo.dist, moeInfo.MOEDelayScore(), Extra.LGTotalVolume,
-                  NullIfBlank(Trim(Extra.ZoneName)), Extra.Queue50, Extra.Queue95,
-                  NullIfBlank(Extra.Queue50Note), NullIfBlank(Extra.Queue95Note), Extra.ActEffGr,
-                  Extra.TotalSplit, Extra.TotalDelayVPS, planName, NullIfBlank(Extra.ProtPhase),
-                  NullIfBlank(Extra.PermPhase), Extra.WeightValue, Extra.nLanes)
+                  moeInfo.fuel, moeInfo.NOX, moeInfo.VOC, moeInfo.CO, moeInfo.yellowCutoff,
+                  moeInfo.unservedVehs, moeInfo.travelTime, moeInfo.dist, moeInfo.MOEDelayScore(),
+                  Extra.LGTotalVolume, NullIfBlank(Trim(Extra.ZoneName)), Extra.Queue50,
+                  Extra.Queue95, NullIfBlank(Extra.Queue50Note), NullIfBlank(Extra.Queue95Note),
+                  Extra.ActEffGr, Extra.TotalSplit, Extra.TotalDelayVPS, planName,
+                  NullIfBlank(Extra.ProtPhase), NullIfBlank(Extra.PermPhase), Extra.WeightValue,
+                  Extra.nLanes)
             .Run();
     } catch (const SqlError& error) {
         ReportFailedInsert(std::string("Database error.\r\r") + error.what());
