@@ -1,4 +1,5 @@
 #include "PonApproachIds.h"
+#include "PonSigIntervalsUnit.h"
 #include "RecordingHost.h"
 #include "SmallTown.h"
 #include <gmock/gmock.h>
@@ -405,6 +406,29 @@ TEST(MergeTest, AMovedNodeTakesItsCurvesAlong) {
     const PointInfo after{before.x + 100, before.y - 50, before.z};
     EXPECT_EQ(net.GetApprch(2, 6)->mBezierPoint1, after);
     EXPECT_EQ(net.GetApprch(2, 6)->ReverseApp()->mBezierPoint2, after);
+}
+
+// In ring 1 a left turn that is seldom called, 1, before 2; in ring 2 as seldom 5, and then 6; then
+// the side street.
+TEST(SigIntervals, ShortOverlapsAreJoinedButEveryPhaseKeepsATime) {
+    TSigIntervals intervals;
+    intervals.Start(400, 0);
+    const struct {
+        int phase, ring, start, duration;
+    } phases[] = {{1, 1, 0, 20}, {2, 1, 20, 230}, {5, 2, 0, 30}, {6, 2, 30, 220}, {4, 1, 250, 150}};
+    for (const auto& each : phases)
+        intervals.UpdateOrAddSigInterval((each.start + each.duration) % 400, 40, 5);
+    for (const auto& each : phases)
+        intervals.SetSigIntervalsRingPhase(each.phase, each.start, each.ring, each.duration);
+    EXPECT_TRUE(intervals.SquashSigIntervals());
+    ASSERT_EQ(intervals.mSigIntervalsNumber, 3);
+    int clearance = 0;
+    for (int i = 0;
+         const auto [first, second, green] : {std::tuple(1, 5, 10), {2, 6, 160}, {4, 0, 110}}) {
+        EXPECT_EQ(intervals.GetSigIntervalPhase(i, 1), first);
+        EXPECT_EQ(intervals.GetSigIntervalPhase(i, 2), second);
+        EXPECT_EQ(intervals.GetNextSigIntervalGreenTime(i++, clearance), green);
+    }
 }
 
 } // namespace
