@@ -129,8 +129,8 @@ public:
     bool AskSaveChanges(bool force);
     void OpenNetworkDialog(bool combined, const std::filesystem::path& folder = {});
     void OpenNetworkFile(const std::filesystem::path& file);
-    // Who only reads a network gets what its owner has saved since, once his own changes are saved
-    // elsewhere or given up. False when he goes back, or when it can't be read.
+    // Who only reads a network, and has changed nothing, gets what its owner has saved since. False
+    // when that can't be read.
     bool FollowOwner();
     void NewNetwork();
     void ShowEmptyNetwork();

@@ -64,9 +64,9 @@ void TfrmPontaraMain::OpenNetworkFile(const fs::path& file) {
 }
 
 bool TfrmPontaraMain::FollowOwner() {
+    DoFrameSaveData();
     const fs::path file = network.NetworkFileName;
-    if (!IsBehindOwner()) return true;
-    return AskSaveChanges(false) && (!IsBehindOwner() || LoadNetwork(file, true));
+    return network.mNetworkIsChanged || !IsBehindOwner() || LoadNetwork(file, true);
 }
 
 // A file that can't be opened leaves everything as it was, the selection included.

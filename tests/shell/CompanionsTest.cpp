@@ -125,7 +125,8 @@ TEST_F(Companions, WhoHasChangedAColleaguesNetworkReplacesNothingOnTheWay) {
     const ScriptedPrompts prompts{{mrNo}};
     editor->Item("actionLoadQuillon")->trigger();
     EXPECT_EQ(SimulationWindows(), 1);
-    EXPECT_NE(net.CountIntersections(), before) << "the owner's is on the screen";
+    EXPECT_EQ(net.CountIntersections(), before) << "his own work stays on the screen";
+    EXPECT_TRUE(net.mNetworkIsChanged);
     EXPECT_TRUE(IsReadOnly());
     EXPECT_EQ(FileContent(file), theirs);
 }

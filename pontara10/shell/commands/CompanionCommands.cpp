@@ -25,10 +25,13 @@ public:
     ~SimulationLauncher() override { delete window; }
 
     void actionLoadQuillonExecute() {
-        // The simulation reads the network's file, which must be what is open here. It reads no CSV
+        // The simulation reads the network's file. What somebody else has put there is not
+        // simulated for the user's own network, only for one that he reads. Nor does it read a CSV
         // file: such a network has to be saved as another kind first.
         const auto hasToBeSaved = [this] {
-            return HasExtension(main.NetworkFile(), "csv") || main.FLoadedNetwork->FileIsReplaced();
+            const TSNetwork& network = *main.FLoadedNetwork;
+            return HasExtension(main.NetworkFile(), "csv") ||
+                   (network.SDWIsLocked() && network.FileIsReplaced());
         };
         if (!main.FollowOwner() || !main.AskSaveChanges(hasToBeSaved()) || hasToBeSaved()) return;
         if (window && window->isVisible()) {
