@@ -66,5 +66,8 @@ SuiteApplication::SuiteApplication(int& argc, char** argv, ProgramIdentity progr
 bool SuiteApplication::notify(QObject* receiver, QEvent* event) {
     bool answer = false;
     Guarded([&] { answer = QApplication::notify(receiver, event); });
+    // Qt paints only the window itself when the desktop changes its colours, and so over its map.
+    if (event->type() == QEvent::ThemeChange)
+        for (QWidget* widget : allWidgets()) widget->update();
     return answer;
 }

@@ -164,8 +164,9 @@ void RibbonButton::paintEvent(QPaintEvent*) {
                       QRect((width() - kLargePicture) / 2, 4, kLargePicture, kLargePicture),
                       Qt::AlignCenter, mode);
         const QStringList lines = Lines();
-        const int lineHeight = fontMetrics().height() - 1;
         int top = 4 + kLargePicture + 3;
+        // two lines of any font, with the feet of their letters
+        const int lineHeight = std::min(fontMetrics().height() - 1, (height() - top) / 2);
         painter.setPen(ink);
         for (qsizetype i = 0; i < lines.size(); ++i, top += lineHeight) {
             const bool withArrow = drops && i == 1;

@@ -71,13 +71,14 @@ void ReportFailure(const char* category, int error) {
                                    : "Time tracker open error, time tracker is disabled");
 }
 
-// The user's short date and long time, without the zone.
+// The user's short date and long time, without the zone. Some regions have a narrow blank before
+// "PM", for which text editors and fonts show a box.
 std::string Timestamp() {
     const QLocale locale = QLocale::system();
     const QString time =
         locale.timeFormat(QLocale::LongFormat).remove(QRegularExpression("\\s*\\(?t+\\)?"));
     return DateToDisplayText(true, Now()) + ' ' +
-           StoredText(locale.toString(QTime::currentTime(), time));
+           StoredText(locale.toString(QTime::currentTime(), time).simplified());
 }
 
 std::string ClockText(int seconds, const char* format) {
