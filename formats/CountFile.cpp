@@ -245,16 +245,18 @@ int CountFile::ShortestStep() {
     };
     restart();
 
-    std::map<std::pair<int, int>, int> times; // the last one of a node and day
+    // Of a node and day, in any order. A peak hour that names its end may begin between the others.
+    std::map<std::tuple<int, int, bool>, std::set<int>> times;
     int shortest = kMinutesPerDay;
     while (!Eof() && shortest > kQuarterHour) {
         const int kind = TTextFile::ReadLine();
         if (kind == lkHeader || kind == lkText) break;
         if (kind == lkRecord) TakeRecord();
-        if (kind != lkRecord || !trouble.empty()) continue;
-        const auto [last, isFirst] = times.try_emplace({node, day}, time);
-        if (!isFirst && time > last->second) shortest = std::min(shortest, time - last->second);
-        last->second = time;
+        if (kind != lkRecord || !trouble.empty() || time < 0) continue;
+        std::set<int>& others = times[{node, day, hasOwnDuration}];
+        const auto own = others.insert(time).first;
+        if (own != others.begin()) shortest = std::min(shortest, time - *std::prev(own));
+        if (std::next(own) != others.end()) shortest = std::min(shortest, *std::next(own) - time);
     }
 
     flds = columns;
