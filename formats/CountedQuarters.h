@@ -10,6 +10,8 @@ public:
     void Add(int time, int duration) {
         for (int each = time; each < time + duration; each += kQuarterHour) quarters.set(At(each));
     }
+    void Add(const CountedQuarters& other) { quarters |= other.quarters; }
+    bool operator==(const CountedQuarters& other) const = default;
     bool Any() const { return quarters.any(); }
     bool Overlap(int time, int duration) const {
         CountedQuarters own;
@@ -35,6 +37,13 @@ public:
                  each += step)
                 period.Add(each, kQuarterHour);
         return period;
+    }
+    using Hours = std::bitset<2 * kMinutesPerDay / 60>; // of the clock
+    Hours InHours() const {
+        Hours hours;
+        for (std::size_t hour = 0; hour < hours.size(); ++hour)
+            hours.set(hour, ((quarters >> hour * 4) & Quarters(0b1111)).any());
+        return hours;
     }
 
 private:

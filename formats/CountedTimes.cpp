@@ -4,6 +4,9 @@
 static bool IsCounted(const Count& cell) {
     return cell.vehicles != CountFile::kEmptyCell && cell.quality != cqNone;
 }
+static bool IsUsable(const Count& cell) {
+    return IsCounted(cell) && cell.quality < cqBad;
+}
 
 void CountedTimes::Add(const CountFile& file, LeftOutLines& leftOut, int day, int time) {
     if (tables.empty() || tables.back().read != file.CurrentTable() ||
@@ -13,9 +16,11 @@ void CountedTimes::Add(const CountFile& file, LeftOutLines& leftOut, int day, in
     if (time < 0 && table.noTimeText.empty()) table.noTimeText = file.NoTimeText();
     const auto firstCount = static_cast<uint32_t>(counts.size());
     bool isFilled = file.IsStoredHour(); // its volumes of 0 are empty
+    Legs legs;
     for (const CountFile::Column& column : table.read->movements) {
         counts.push_back(file.CountIn(column));
         isFilled = isFilled || IsCounted(counts.back());
+        if (IsUsable(counts.back())) legs.set(static_cast<std::size_t>(column.approach));
         if (counts.back().quality == cqNone && column.number > 0)
             leftOut.Add(file.LineNumber(),
                         "\"" + file.GetFieldData(column.number) + "\" is no count");
@@ -23,14 +28,27 @@ void CountedTimes::Add(const CountFile& file, LeftOutLines& leftOut, int day, in
     records.push_back({day, static_cast<int16_t>(time), static_cast<int16_t>(file.duration),
                        file.IsStoredHour(), table.read->isOfAllVehicles, isFilled,
                        file.LineNumber(), static_cast<uint32_t>(tables.size() - 1), firstCount});
-    if (isFilled && time >= 0) counted[day].Add(time, file.duration);
+    if (isFilled) NoteCounted(day, time, file.duration, legs);
 }
 
 void CountedTimes::AddBeside(const CountFile& file, int day, int time) {
-    if (std::ranges::any_of(file.CurrentTable()->movements, [&](const CountFile::Column& column) {
-            return IsCounted(file.CountIn(column));
-        }))
-        counted[day].Add(time, file.duration);
+    bool isFilled = false;
+    Legs legs;
+    for (const CountFile::Column& column : file.CurrentTable()->movements) {
+        const Count cell = file.CountIn(column);
+        isFilled = isFilled || IsCounted(cell);
+        if (IsUsable(cell)) legs.set(static_cast<std::size_t>(column.approach));
+    }
+    if (isFilled) NoteCounted(day, time, file.duration, legs);
+}
+
+void CountedTimes::NoteCounted(int day, int time, int duration, Legs legs) {
+    CountedQuarters own;
+    own.Add(std::max(time, 0), duration); // a day's only row may have no time
+    CountedDay& known = counted[day];
+    if (time >= 0) known.all.Add(own);
+    for (int leg = 1; leg <= 9; ++leg)
+        if (legs.test(static_cast<std::size_t>(leg))) known.ofLegs[leg].Add(own);
 }
 
 void CountedTimes::ForEach(const std::function<void(const Interval&)>& action, bool ofGivenDays) {
@@ -39,6 +57,9 @@ void CountedTimes::ForEach(const std::function<void(const Interval&)>& action, b
                           !record.isOfAllVehicles);
     };
     if (!std::ranges::is_sorted(records, {}, begin)) std::ranges::stable_sort(records, {}, begin);
+    QuartersOfLegs everCounted;
+    for (const auto& [day, known] : counted)
+        for (int leg = 1; leg <= 9; ++leg) everCounted[leg].Add(known.ofLegs[leg]);
     Day day;
     for (auto from = records.cbegin(); from != records.cend();) {
         const auto to = std::find_if(from + 1, records.cend(), [from](const Record& other) {
@@ -52,6 +73,7 @@ void CountedTimes::ForEach(const std::function<void(const Interval&)>& action, b
         LeaveOutUndated(day, ofGivenDays);
         LeaveOutUntimed(day);
         LeaveOutOverlaps(day);
+        FindUncountedLegs(day, everCounted);
         std::ranges::for_each(day, action);
         day.clear();
     }
@@ -108,7 +130,7 @@ void CountedTimes::LeaveOutUnfilled(Day& day) const {
         if (each.isStored || each.countedLegs.any()) return false;
         const auto ofDay = counted.find(each.day);
         const bool isPartOfHour = each.time >= 0 && each.duration < 4 * kQuarterHour;
-        if (isPartOfHour && ofDay != counted.end() && ofDay->second.Surround(each.time))
+        if (isPartOfHour && ofDay != counted.end() && ofDay->second.all.Surround(each.time))
             return false;
         LeaveOut(each, "nothing is counted there", LeftOutLines::OfEmptyRows);
         return true;
@@ -194,4 +216,37 @@ void CountedTimes::LeaveOutOverlaps(Day& day) const {
     for (const Interval& each : day)
         if (!leftOut.contains(&each)) others.push_back(each);
     day = std::move(others);
+}
+
+// The hours in which a leg's empty cells say nothing, since another day has counts: a morning or an
+// evening without any of the leg, and an hour without one before, in and behind it.
+static CountedQuarters::Hours UncountedHours(CountedQuarters::Hours ofDay,
+                                             CountedQuarters::Hours ofLeg,
+                                             CountedQuarters::Hours everCounted) {
+    CountedQuarters::Hours uncounted = everCounted & ~(ofLeg | ofLeg << 1 | ofLeg >> 1), period;
+    for (std::size_t hour = 0; hour <= ofDay.size(); ++hour) {
+        if (hour < ofDay.size() && ofDay.test(hour)) {
+            period.set(hour);
+            continue;
+        }
+        if ((period & ofLeg).none() && (period & everCounted).any()) uncounted |= period;
+        period.reset();
+    }
+    return uncounted;
+}
+
+void CountedTimes::FindUncountedLegs(Day& day, const QuartersOfLegs& everCounted) const {
+    const auto known = day.empty() ? counted.end() : counted.find(day.front().day);
+    if (known == counted.end()) return;
+    const auto& [all, ofLegs] = known->second;
+    for (int leg = 1; leg <= 9; ++leg) {
+        if (ofLegs[leg] == everCounted[leg]) continue;
+        const CountedQuarters::Hours uncounted =
+            UncountedHours(all.InHours(), ofLegs[leg].InHours(), everCounted[leg].InHours());
+        const auto bit = static_cast<std::size_t>(leg);
+        for (Interval& each : day) {
+            const auto hour = static_cast<std::size_t>(std::max(each.time, 0) / 60);
+            if (!each.countedLegs.test(bit)) each.uncountedLegs.set(bit, uncounted.test(hour));
+        }
+    }
 }

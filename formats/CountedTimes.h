@@ -14,14 +14,19 @@ public:
     void Add(const CountFile& file, LeftOutLines& leftOut, int day, int time);
     // One at a time that nobody asked for: it tells whether an empty one is among others.
     void AddBeside(const CountFile& file, int day, int time);
+    int RecordCount() const { return static_cast<int>(records.size()); }
 
+    using Legs = std::bitset<10>; // the approaches 1 to 9
     struct Interval {
         int day = -1, time = -1, duration = 0;
         bool isStored = false;
         int line = 0;
         uint32_t table = 0;
-        std::bitset<10> countedLegs; // of the approaches 1 to 9, those with a cell that isn't empty
-        TMovementCounts counts;      // with an interval for each movement that has a column
+        Legs countedLegs; // with a cell that isn't empty
+        // Whoever counted others on this day has left them empty: they were counted on another one.
+        // Elsewhere an empty cell is one without a vehicle.
+        Legs uncountedLegs;
+        TMovementCounts counts; // with an interval for each movement that has a column
     };
     // Ordered by their begin. Where a day was asked for and a written hour is of it, counts without
     // a date are not.
@@ -42,6 +47,13 @@ private:
     };
     using Records = std::deque<Record>;
     using Day = std::vector<Interval>;
+    using QuartersOfLegs = IndexedArray<CountedQuarters, 1, 9>; // with counts that may be used
+    struct CountedDay {
+        CountedQuarters all;
+        QuartersOfLegs ofLegs;
+    };
+
+    void NoteCounted(int day, int time, int duration, Legs legs);
 
     void Merge(Records::const_iterator from, Records::const_iterator to, Interval& merged) const;
     void LeaveOut(const Interval& interval, const std::string& reason,
@@ -51,9 +63,10 @@ private:
     void LeaveOutUntimed(Day& day) const;
     void LeaveOutUnfilled(Day& day) const;
     void LeaveOutOverlaps(Day& day) const;
+    void FindUncountedLegs(Day& day, const QuartersOfLegs& everCounted) const;
 
     Records records;
-    std::map<int, CountedQuarters> counted; // by day, also those beside
+    std::map<int, CountedDay> counted; // by day, also those beside
     std::vector<Table> tables;
     std::deque<Count> counts; // of the records, by the columns of their tables
 };

@@ -99,6 +99,11 @@ public:
         ++counts.days;
         mostDays = std::max(mostDays, counts.days);
     }
+    // Other days have the leg, or nobody came at this time.
+    void AddUncounted(Time begin, Movement movement) {
+        countedOf[movement.direction];
+        byTime[{begin, movement.direction, movement.turn}];
+    }
     void StoreIn(Intersection& intersection, Import& step) const;
     int MostDays() const { return mostDays; }
 
@@ -122,10 +127,10 @@ void AverageDay::StoreIn(Intersection& intersection, Import& step) const {
         if (!approach ||
             !countedOf.at(direction).Overlap(counted.PeriodAround(static_cast<int>(begin / 60))))
             continue;
-        const bool questionable = counts[cqGood].days == 0;
+        const bool questionable = counts[cqGood].days == 0 && counts[cqQuestionable].days > 0;
         const auto& [vehicles, days] = counts[questionable];
-        const double exact = cutOff[direction] + std::min(static_cast<double>(vehicles) / days,
-                                                          static_cast<double>(kLargestCount));
+        const double mean = static_cast<double>(vehicles) / std::max(days, 1);
+        const double exact = cutOff[direction] + std::min(mean, static_cast<double>(kLargestCount));
         const auto average = static_cast<int32_t>(std::floor(exact + 0.5));
         cutOff[direction] = exact - average;
         step.changed = true;
@@ -150,7 +155,8 @@ void AddInterval(AverageDay& day, const CountedTimes::Interval& interval) {
                                                         {LN_RIGHT_TURN, LN_RIGHT_TURN_2, kRight}};
     const int quarters = interval.duration / ::kQuarterHour;
     const TMovementCounts& counts = interval.counts;
-    for (int approach = 1; approach <= 9; ++approach)
+    for (int approach = 1; approach <= 9; ++approach) {
+        const auto leg = static_cast<std::size_t>(approach);
         for (const auto& [first, last, turn] : kTurns) {
             int64_t vehicles = 0;
             CountQuality quality = cqNone; // no column has it
@@ -160,12 +166,18 @@ void AddInterval(AverageDay& day, const CountedTimes::Interval& interval) {
                 vehicles += counts.counts[approach][movement];
                 quality = quality == cqNone ? own : std::max(quality, own);
             }
-            for (int quarter = 0; quarter < quarters; ++quarter)
-                day.Add((Time{interval.time} * 60 + quarter * kQuarterHour) % kDay,
-                        {DirectionNameToBit(kApproachNames[approach]), turn},
-                        vehicles / quarters + (quarter < vehicles % quarters), quality,
-                        !interval.countedLegs.test(static_cast<std::size_t>(approach)));
+            if (quality == cqNone) continue;
+            const Movement movement{DirectionNameToBit(kApproachNames[approach]), turn};
+            for (int quarter = 0; quarter < quarters; ++quarter) {
+                const Time begin = (Time{interval.time} * 60 + quarter * kQuarterHour) % kDay;
+                if (interval.uncountedLegs.test(leg))
+                    day.AddUncounted(begin, movement);
+                else
+                    day.Add(begin, movement, vehicles / quarters + (quarter < vehicles % quarters),
+                            quality, !interval.countedLegs.test(leg));
+            }
         }
+    }
 }
 
 void TellOfImport(std::vector<std::string> lines, int mostDays) {

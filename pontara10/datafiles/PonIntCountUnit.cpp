@@ -1,6 +1,7 @@
 #include "PonIntCountUnit.h"
 #include "PonErrorCheck.h"
 #include "PonNodeUnit.h"
+#include <numeric>
 
 namespace {
 
@@ -36,20 +37,18 @@ TMovementCounts Average(const TMovementCounts& sum, int times = 1) {
 
 void TIntCount::Add(const CountedTimes::Interval& interval) {
     if (interval.day != curDate)
-        for (Hours& ofQuality : hours) ofQuality.CloseDay();
+        for (Hours& ofQuality : hours) ofQuality.earlierPeaks = ofQuality.peaks.size();
     if (interval.day != curDate || interval.time != curTime + kQuarterHour) nCounts = 0;
     curDate = interval.day;
     curTime = interval.time;
     newest = (newest + 1) % 4;
-    const TMovementCounts& current = curCounts[newest] = interval.counts;
+    curCounts[newest] = {interval.counts, interval.uncountedLegs};
 
     if (interval.duration == kQuarterHour && ++nCounts >= 4) ConsiderLastFourQuarters();
-    if (interval.duration == 4 * kQuarterHour && current.worst != cqBad &&
-        hours[current.worst].cntDayPeak.total < current.total) {
-        Hours& day = hours[current.worst];
-        day.cntDayPeak = current;
-        day.bDayPeak = true;
-        day.bHavePHF = false;
+    if (interval.duration == 4 * kQuarterHour && interval.counts.worst != cqBad) {
+        Hours& ofQuality = hours[interval.counts.worst];
+        const Legs legs = ofQuality.BusiestFor(interval.counts.total, ~interval.uncountedLegs);
+        ofQuality.TakePeak({legs, interval.counts, {}});
     }
     AddToSums(interval.duration / kQuarterHour);
 }
@@ -57,70 +56,121 @@ void TIntCount::Add(const CountedTimes::Interval& interval) {
 void TIntCount::ConsiderLastFourQuarters() {
     CountQuality quality = cqGood;
     int64_t total = 0;
-    for (const TMovementCounts& quarter : curCounts) {
+    Legs uncounted;
+    for (const auto& [quarter, uncountedLegs] : curCounts) {
         quality = std::max(quality, quarter.worst);
         total += quarter.total;
+        uncounted |= uncountedLegs;
     }
-    if (quality == cqBad || hours[quality].cntDayPeak.total >= total) return;
+    if (quality == cqBad) return;
+    const Legs legs = hours[quality].BusiestFor(total, ~uncounted);
+    if (legs.none()) return;
 
-    Hours& day = hours[quality];
-    TMovementCounts sum;
-    for (const TMovementCounts& quarter : curCounts) sum.Add(quarter);
-    day.cntDayPeak = Average(sum, 4);
-    day.cntDayPHF = {};
+    TMovementCounts sum, factors;
+    for (const Interval& quarter : curCounts) sum.Add(quarter.counts);
+    const TMovementCounts hour = Average(sum, 4);
     ForEachMovement([&](int a, int m) {
         int64_t busiest = 0;
-        for (const TMovementCounts& quarter : curCounts)
-            busiest = std::max(busiest, quarter.counts[a][m]);
-        day.cntDayPHF.Set(a, m,
-                          busiest > 0 ? Quotient(100.0 * double(day.cntDayPeak.counts[a][m]),
-                                                 4.0 * double(busiest))
-                                      : 100,
-                          day.cntDayPeak.quality[a][m]);
+        for (const Interval& quarter : curCounts)
+            busiest = std::max(busiest, quarter.counts.counts[a][m]);
+        factors.Set(a, m,
+                    busiest > 0 ? Quotient(100.0 * double(hour.counts[a][m]), 4.0 * double(busiest))
+                                : 100,
+                    hour.quality[a][m]);
     });
-    day.bDayPeak = day.bHavePHF = true;
+    hours[quality].TakePeak({legs, hour, factors});
 }
 
 void TIntCount::AddToSums(int quarters) {
-    const TMovementCounts& current = curCounts[newest];
+    const auto& [current, uncounted] = curCounts[newest];
     ForEachMovement([&](int a, int m) {
         if (current.quality[a][m] >= cqBad) return;
-        TMovementCounts& sum = hours[current.quality[a][m]].sumAll;
+        TMovementCounts& sum = uncounted.test(static_cast<std::size_t>(a))
+                                   ? sumUncounted
+                                   : hours[current.quality[a][m]].sumAll;
         sum.counts[a][m] += current.counts[a][m];
         sum.intervals[a][m] += quarters;
     });
 }
 
-void TIntCount::Hours::CloseDay() {
-    if (!bDayPeak) return;
-    if (cntDayPeak.total > cntMaxPeak.total) {
-        cntMaxPeak = cntDayPeak;
-        bMaxPeak = true;
-    }
-    cntPeak.Add(cntDayPeak);
-    sumPeakSquare += double(cntDayPeak.total) * double(cntDayPeak.total);
-    ++numPeak;
-    if (bHavePHF) {
-        cntPHF.Add(cntDayPHF);
-        ++numPHF;
-    }
-    cntDayPeak = {};
-    bDayPeak = bHavePHF = false;
+// Those that have had no hour as busy on the current day.
+TIntCount::Legs TIntCount::Hours::BusiestFor(int64_t total, Legs counted) const {
+    if (total == 0) return {};
+    for (std::size_t i = earlierPeaks; i < peaks.size(); ++i)
+        if (peaks[i].volumes.total >= total) counted &= ~peaks[i].legs;
+    return counted;
+}
+
+void TIntCount::Hours::TakePeak(PeakHour hour) {
+    if (hour.legs.none()) return;
+    const auto ofDay = peaks.begin() + static_cast<std::ptrdiff_t>(earlierPeaks);
+    for (auto peak = ofDay; peak != peaks.end(); ++peak) peak->Leave(hour.legs);
+    const auto isLeft = [](const PeakHour& peak) { return peak.legs.none(); };
+    peaks.erase(std::remove_if(ofDay, peaks.end(), isLeft), peaks.end());
+    hour.Leave(~hour.legs);
+    peaks.push_back(std::move(hour));
+}
+
+void TIntCount::PeakHour::Leave(Legs others) {
+    legs &= ~others;
+    if (legs.none() || others.none()) return;
+    ForEachMovement([&](int a, int m) {
+        if (!others.test(static_cast<std::size_t>(a))) return;
+        volumes.quality[a][m] = cqNone;
+        if (factors) factors->quality[a][m] = cqNone;
+    });
 }
 
 // ---- reducing ----
 
+// What each hour would have if the legs that were not counted in it had their average
+std::vector<double> TIntCount::Hours::WholeVolumes(const TMovementCounts& average) const {
+    std::vector<double> wholes;
+    for (const PeakHour& each : peaks) {
+        double volume = 0, usual = 0;
+        ForEachMovement([&](int a, int m) {
+            if (each.volumes.quality[a][m] == cqNone) return;
+            volume += double(each.volumes.counts[a][m]);
+            usual += double(average.counts[a][m]);
+        });
+        wholes.push_back(usual > 0 ? volume * (double(average.total) / usual) : volume);
+    }
+    return wholes;
+}
+
 TMovementCounts TIntCount::Hours::Peak(VolumeMethod method) const {
-    if (method == vmMaximumPeak) return cntMaxPeak;
-    const TMovementCounts average = Average(cntPeak);
-    if (method == vmAveragePeak || average.total == 0) return average;
+    TMovementCounts sum;
+    for (const PeakHour& each : peaks) sum.Add(each.volumes);
+    const TMovementCounts average = Average(sum);
+    if (method == vmAveragePeak) return average;
+    const std::vector<double> wholes = WholeVolumes(average);
+    if (method == vmMaximumPeak) return Busiest(wholes);
+    if (average.total == 0) return average;
+
     // The days' spread around their true mean: that of the rounded movements may lie beside it.
-    const double mean = double(cntPeak.total) / numPeak;
-    const double deviation =
-        std::nearbyint(std::sqrt(std::max(0.0, sumPeakSquare / numPeak - mean * mean)));
+    const auto days = double(peaks.size());
+    const double mean = std::accumulate(wholes.begin(), wholes.end(), 0.0) / days;
+    const double squares = std::inner_product(wholes.begin(), wholes.end(), wholes.begin(), 0.0);
+    const double deviation = std::nearbyint(std::sqrt(std::max(0.0, squares / days - mean * mean)));
     const auto volume = static_cast<double>(average.total);
     return Scaled(
         average, std::nearbyint(volume + deviation * (method == vm95thPeak ? 1.64 : 0.67)), volume);
+}
+
+TMovementCounts TIntCount::Hours::Busiest(const std::vector<double>& wholes) const {
+    TMovementCounts busiest;
+    ForEachMovement([&](int a, int m) {
+        double most = 0;
+        busiest.quality[a][m] = cqNone;
+        for (std::size_t i = 0; i < peaks.size(); ++i) {
+            const TMovementCounts& hour = peaks[i].volumes;
+            if (wholes[i] <= most || hour.quality[a][m] == cqNone) continue;
+            most = wholes[i];
+            busiest.counts[a][m] = hour.counts[a][m];
+            busiest.quality[a][m] = hour.quality[a][m];
+        }
+    });
+    return busiest;
 }
 
 // The lane groups of a node's legs, and the messages about it.
@@ -133,24 +183,23 @@ public:
             if (node.GetAdjacentNodeId(a) > 0 && node.GetLG(a, m)) action(a, m);
         });
     }
-    void SetVolume(int approach, int movement, int64_t volume) {
+    void SetVolume(int approach, int movement, int64_t volume) const {
         node.GetLG(approach, movement)
             ->SetData(static_cast<int>(std::clamp<int64_t>(volume, 0, 32000)), itVolume);
     }
-    void SetFactor(int approach, int movement, int64_t percent) {
+    void SetFactor(int approach, int movement, int64_t percent) const {
         node.GetLG(approach, movement)
             ->SetData(static_cast<int>(std::clamp<int64_t>(percent, 25, 100)), itPhf);
     }
-    void Say(const std::string& text) { messages.AddLogI("Volumes", 0, node.mNodeId, text); }
+    void Say(const std::string& text) const { messages.AddLogI("Volumes", 0, node.mNodeId, text); }
 
 private:
     TCNode& node;
     TErrorCheckBase& messages;
 };
 
-void TIntCount::SetIntData(TCNode& node, CountReduction how, TErrorCheckBase& messages) {
-    for (Hours& ofQuality : hours) ofQuality.CloseDay();
-    NodeSetter setter(node, messages);
+void TIntCount::SetIntData(TCNode& node, CountReduction how, TErrorCheckBase& messages) const {
+    const NodeSetter setter(node, messages);
     if (how.method == vmAllTimes)
         SetAverageOfAllTimes(setter);
     else
@@ -158,18 +207,21 @@ void TIntCount::SetIntData(TCNode& node, CountReduction how, TErrorCheckBase& me
     if (how.setPHF) SetPeakHourFactors(setter);
 }
 
-void TIntCount::SetAverageOfAllTimes(NodeSetter& node) const {
+void TIntCount::SetAverageOfAllTimes(const NodeSetter& node) const {
     int64_t shortest = -1, longest = 0; // minutes
     int questionable = 0;
+    const TMovementCounts *const good = &hours[cqGood].sumAll, *const others =
+                                                                   &hours[cqQuestionable].sumAll;
     node.ForEachGroup([&](int a, int m) {
-        const bool good = hours[cqGood].sumAll.intervals[a][m] > 0;
-        const TMovementCounts& sum = hours[good ? cqGood : cqQuestionable].sumAll;
-        const int64_t minutes = int64_t{sum.intervals[a][m]} * kQuarterHour;
+        const TMovementCounts* sum = &sumUncounted;
+        for (const TMovementCounts* better : {others, good})
+            if (better->intervals[a][m] > 0) sum = better;
+        const int64_t minutes = int64_t{sum->intervals[a][m]} * kQuarterHour;
         shortest = shortest < 0 ? minutes : std::min(shortest, minutes);
         longest = std::max(longest, minutes);
         if (minutes == 0) return;
-        node.SetVolume(a, m, Quotient(4.0 * double(sum.counts[a][m]), sum.intervals[a][m]));
-        questionable += !good;
+        node.SetVolume(a, m, Quotient(4.0 * double(sum->counts[a][m]), sum->intervals[a][m]));
+        questionable += sum == others;
     });
     const std::string from =
         shortest >= 0 && shortest < longest ? std::to_string(shortest) + " to " : "";
@@ -180,31 +232,41 @@ void TIntCount::SetAverageOfAllTimes(NodeSetter& node) const {
     if (longest == 0) node.Say("No valid data");
 }
 
-void TIntCount::SetPeakHour(NodeSetter& node, VolumeMethod method) const {
-    const auto hasPeak = [method](const Hours& known) {
-        return method == vmMaximumPeak ? known.bMaxPeak : known.numPeak > 0;
-    };
-    const bool good = hasPeak(hours[cqGood]);
-    const Hours& used = hours[good ? cqGood : cqQuestionable];
-    if (!hasPeak(used)) return node.Say("No peak hours");
-    const TMovementCounts volumes = used.Peak(method);
+void TIntCount::SetPeakHour(const NodeSetter& node, VolumeMethod method) const {
+    const bool good = !hours[cqGood].peaks.empty();
+    const auto& peaks = hours[good ? cqGood : cqQuestionable].peaks;
+    if (peaks.empty()) return node.Say("No peak hours");
+    const TMovementCounts ofGood = hours[cqGood].Peak(method),
+                          ofOthers = hours[cqQuestionable].Peak(method);
     node.ForEachGroup([&](int a, int m) {
-        if (volumes.quality[a][m] != cqNone) node.SetVolume(a, m, volumes.counts[a][m]);
+        if (ofGood.quality[a][m] != cqNone)
+            node.SetVolume(a, m, ofGood.counts[a][m]);
+        else if (ofOthers.quality[a][m] != cqNone)
+            node.SetVolume(a, m, ofOthers.counts[a][m]);
+        else if (sumUncounted.intervals[a][m] > 0)
+            node.SetVolume(a, m, 0);
     });
     if (method == vmMaximumPeak)
         node.Say(good ? "Peak hour read" : "Questionable peak hour read");
     else
-        node.Say(std::to_string(used.numPeak) +
+        node.Say(std::to_string(peaks.size()) +
                  (good ? " peak hours analyzed" : " questionable peak hours analyzed"));
 }
 
-void TIntCount::SetPeakHourFactors(NodeSetter& node) const {
-    const bool good = hours[cqGood].numPHF > 0;
-    const Hours& used = hours[good ? cqGood : cqQuestionable];
-    if (used.numPHF == 0) return node.Say("No PHF data");
-    const TMovementCounts factors = Average(used.cntPHF);
-    node.ForEachGroup([&](int a, int m) {
-        if (factors.quality[a][m] != cqNone) node.SetFactor(a, m, factors.counts[a][m]);
-    });
-    node.Say(good ? "PHF set" : "Questionable PHF set");
+void TIntCount::SetPeakHourFactors(const NodeSetter& node) const {
+    for (const bool good : {true, false}) {
+        TMovementCounts sum;
+        bool hasFactors = false;
+        for (const PeakHour& each : hours[good ? cqGood : cqQuestionable].peaks) {
+            if (each.factors) sum.Add(*each.factors);
+            hasFactors = hasFactors || each.factors;
+        }
+        if (!hasFactors) continue;
+        const TMovementCounts factors = Average(sum);
+        node.ForEachGroup([&](int a, int m) {
+            if (factors.quality[a][m] != cqNone) node.SetFactor(a, m, factors.counts[a][m]);
+        });
+        return node.Say(good ? "PHF set" : "Questionable PHF set");
+    }
+    node.Say("No PHF data");
 }

@@ -19,39 +19,52 @@ struct CountReduction {
 
 // Reduces the counts of one intersection to hourly volumes and peak hour factors. They come in the
 // order of time. Bad counts reach nothing; questionable ones are kept apart and serve where there
-// are no good ones. A movement that nobody has counted keeps its volume.
+// are no good ones. A movement that nobody has counted keeps its volume, and a day counts only for
+// the legs that were counted on it.
 class TIntCount {
 public:
     void Add(const CountedTimes::Interval& interval);
 
-    void SetIntData(TCNode& node, CountReduction how, TErrorCheckBase& messages);
+    void SetIntData(TCNode& node, CountReduction how, TErrorCheckBase& messages) const;
 
 private:
+    using Legs = CountedTimes::Legs;
+    struct Interval {
+        TMovementCounts counts;
+        Legs uncountedLegs;
+    };
+    // A day's busiest hour, for the legs that were counted in it
+    struct PeakHour {
+        Legs legs;
+        TMovementCounts volumes; // cqNone for other legs, which have another peak or none
+        std::optional<TMovementCounts> factors;
+
+        void Leave(Legs others);
+    };
     // What is known of the hours of one quality
     struct Hours {
         TMovementCounts sumAll;
-        TMovementCounts cntDayPeak, cntDayPHF; // of the current day
-        bool bDayPeak = false, bHavePHF = false;
-        TMovementCounts cntMaxPeak;
-        bool bMaxPeak = false;
-        TMovementCounts cntPeak, cntPHF; // sums over the days
-        int32_t numPeak = 0, numPHF = 0;
-        double sumPeakSquare = 0;
+        std::vector<PeakHour> peaks;
+        std::size_t earlierPeaks = 0; // that are not of the current day
 
-        void CloseDay();
+        Legs BusiestFor(int64_t total, Legs counted) const;
+        void TakePeak(PeakHour hour);
         TMovementCounts Peak(VolumeMethod method) const;
+        std::vector<double> WholeVolumes(const TMovementCounts& average) const;
+        TMovementCounts Busiest(const std::vector<double>& wholes) const;
     };
     class NodeSetter;
 
     void ConsiderLastFourQuarters();
     void AddToSums(int quarters);
-    void SetAverageOfAllTimes(NodeSetter& node) const;
-    void SetPeakHour(NodeSetter& node, VolumeMethod method) const;
-    void SetPeakHourFactors(NodeSetter& node) const;
+    void SetAverageOfAllTimes(const NodeSetter& node) const;
+    void SetPeakHour(const NodeSetter& node, VolumeMethod method) const;
+    void SetPeakHourFactors(const NodeSetter& node) const;
 
-    IndexedArray<TMovementCounts, 0, 3> curCounts{}; // the last four intervals
-    int newest = 0;                                  // of them
-    int nCounts = 0;                                 // quarter hours in a row
+    IndexedArray<Interval, 0, 3> curCounts{}; // the last four intervals
+    int newest = 0;                           // of them
+    int nCounts = 0;                          // quarter hours in a row
     int curDate = -1, curTime = -1;
     IndexedArray<Hours, cqGood, cqQuestionable> hours{};
+    TMovementCounts sumUncounted; // where no day has a count that may be used, nobody came
 };

@@ -280,6 +280,70 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
     }
 }
 
+// The peak hours are 420 northbound on Tuesday, 61 eastbound on Wednesday, 400 and 61 on Thursday.
+TEST_F(Exchange, ADayCountsOnlyForTheLegsThatWereCountedOnIt) {
+    const std::string apart =
+        kHeader + Day("3/15/2016", {"50,", "100,", "120,", "110,", "90,", "60,"}) +
+        Day("3/16/2016", {",20", ",12", ",15", ",14", ",7", ",9", ",11", ",8"});
+    const std::string both = Day("3/17/2016", {"90,14", "95,15", "105,16", "110,16"});
+    const struct {
+        std::string content;
+        VolumeMethod method;
+        int through, left;
+    } cases[] = {{apart, vmAllTimes, 353, 48},
+                 {apart, vmAveragePeak, 420, 61},
+                 {apart, vmMaximumPeak, 420, 61},
+                 {apart, vm95thPeak, 420, 61},
+                 {apart + both, vmAveragePeak, 410, 61},
+                 {apart + both, vmMaximumPeak, 420, 61},
+                 // 482, 471 and 461 in all, if each day had both: 9 above their mean of 471
+                 {apart + both, vm95thPeak, 423, 63}};
+    for (const auto& one : cases) {
+        ReadCounts(one.content, {one.method, true});
+        EXPECT_EQ(Group("NB").mLaneGroupVolume, one.through) << +one.method;
+        EXPECT_EQ(Group("EB", LN_LEFT_TURN).mLaneGroupVolume, one.left) << +one.method;
+    }
+    EXPECT_EQ(Group("NB").mPeakHourFactor, 90); // of 88 and 91
+}
+
+// Hours of two days, northbound and eastbound: a street and a school's drive, or another street
+TEST_F(Exchange, EmptyCellsAreNoCountsOnlyWhereAnotherDayHasThem) {
+    const auto hours = [](const char* date, int first, const std::vector<const char*>& counts) {
+        std::string lines;
+        for (const char* each : counts)
+            lines += std::string(date) + "," + std::to_string(100 * first++) + ",5," + each + "\n";
+        return lines;
+    };
+    const struct {
+        std::string content;
+        VolumeMethod method;
+        int through, left;
+    } cases[] = {
+        // Nobody drives to school at night, but for a teacher on Tuesday.
+        {hours("3/15/2016", 14,
+               {"300,60", "300,90", "300,", "300,", "300,", "300,2", "300,", "300,"}) +
+             hours("3/16/2016", 14,
+                   {"300,80", "300,88", "300,", "300,", "300,", "300,", "300,", "300,"}),
+         vmAllTimes, 300, 21}, // 320 in 15 hours
+        {hours("3/15/2016", 7, {"300,40", "320,42"}) + hours("3/16/2016", 7, {"0,44", ",46"}),
+         vmAllTimes, 155, 43}, // a typed 0 is a count
+        {hours("3/15/2016", 7, {"300*,40", "320*,42"}) + hours("3/16/2016", 7, {",44", ",46"}),
+         vmAllTimes, 0, 43},
+        {hours("3/15/2016", 7, {"300?,", "320?,"}) + hours("3/16/2016", 7, {",44", ",46"}),
+         vmMaximumPeak, 320, 46},
+        // Two people who change places at noon
+        {hours("3/15/2016", 7, {"300,", "310,"}) + hours("3/15/2016", 16, {",40", ",45"}) +
+             hours("3/16/2016", 7, {",50", ",55"}) + hours("3/16/2016", 16, {"360,", "370,"}),
+         vmMaximumPeak, 370, 55},
+    };
+    for (const auto& one : cases) {
+        Group("NB").SetData(7, itVolume);
+        ReadCounts("60 Minute Counts\nDATE,TIME,INTID,NBT,EBL\n" + one.content, {one.method});
+        EXPECT_EQ(Group("NB").mLaneGroupVolume, one.through) << one.content;
+        EXPECT_EQ(Group("EB", LN_LEFT_TURN).mLaneGroupVolume, one.left) << one.content;
+    }
+}
+
 // Which column holds the times, nobody guesses: "Interval" may be their length, "Start" a day.
 TEST_F(Exchange, RowsOfADayWithoutATimeCountNothing) {
     for (const auto& [names, column] : {std::pair{"INTERVAL,HOUR", "HOUR"},

@@ -427,7 +427,7 @@ TEST_F(Views, TheAverageOfAnHourIsThatOfItsDays) {
 TEST_F(Views, CountFilesReplaceCountsAndTellOnceWhatTheySkip) {
     user.answers.assign(4, {mrOk});
     const auto counts = File(
-        "Turning Movement Count\n\n15 Minute Counts\nDATE,TIME,INTID,NBL,NEBT\n1/2/26,715,12,31,8\n"
+        "Turning Movement Count\n\n15 Minute Counts\nDATE,TIME,INTID,NBL,NEBT\n1/2/26,715,12,31,6\n"
         "1/2/26,715,7,1,1\n1/2/26,730,7,1,1\n1/2/26,,12,1,1\n1/2/26,2500,12,1,1\n1/3/"
         "26,715,12,33,\n");
     ImportVolumeFile(doc, counts);
@@ -439,7 +439,7 @@ TEST_F(Views, CountFilesReplaceCountsAndTellOnceWhatTheySkip) {
     const Approach& north = *Site().FindApproach(kNorthbound);
     ASSERT_EQ(north.vehicleVolumes.GetCount(), 1);
     EXPECT_EQ(north.FindVehicleVolume(7 * kHour + 900, kLeft)->volume.value, 32);
-    EXPECT_EQ(Site().FindApproach(16)->GetVolumeInHour(7 * kHour), 4);
+    EXPECT_EQ(Site().FindApproach(16)->GetVolumeInHour(7 * kHour), 6);
 
     ImportVolumeFile(
         doc, File("Turning Movement Count;\n15 Minute Counts;\nDATE;TIME;INTID;NBL;NET;NBU\n"
@@ -480,6 +480,22 @@ TEST_F(Views, EmptyCellsEraseNoCountsOfOthers) {
                                        "1/2/26,0730,12,,,60\n1/2/26,1600,12,,,91\n"));
     EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 41);
     EXPECT_EQ(north.GetVolumeInHour(16 * kHour), 65);
+}
+
+// The main street on Friday, the other on Saturday, who began earlier
+TEST_F(Views, StreetsCountedOnDifferentDaysKeepTheirTraffic) {
+    const Approach &north = *Site().FindApproach(kNorthbound),
+                   &east = *Site().FindApproach(kEastbound);
+    const std::string names = "60 Minute Counts\nDATE,TIME,INTID,NBT,EBT\n";
+    ImportVolumeFile(doc, File(names + "1/1/26,0600,12,50,60\n1/1/26,0700,12,70,80\n"));
+    ImportVolumeFile(doc, File(names + "1/2/26,0700,12,,522\n1/2/26,0800,12,,481\n"
+                                       "1/3/26,0600,12,88,\n1/3/26,0700,12,161,\n"
+                                       "1/3/26,0800,12,150,\n"));
+    EXPECT_EQ(east.GetVolumeInHour(7 * kHour), 522);
+    EXPECT_EQ(east.GetVolumeInHour(8 * kHour), 481);
+    EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 161);
+    EXPECT_EQ(north.GetVolumeInHour(6 * kHour), 88);
+    EXPECT_EQ(east.GetVolumeInHour(6 * kHour), 0) << "this file has nothing of it";
 }
 
 TEST_F(Views, AnHoursCountsAndThoseOfAnApproachThatNobodyIncludedTakePart) {
