@@ -112,9 +112,16 @@ int TVolumeFile::ReadFiles(const std::filesystem::path& fileOrMask, TVolumeStyle
         records += recsDone;
         if (done) done(path, recsDone);
     }
-    for (auto& [node, times] : counted)
+    const auto collect = [this](int node, CountedTimes& times) {
         times.ForEach([&](const CountedTimes::Interval& each) { IntCounts[node].Add(each); },
                       filter.date1 >= 0);
+    };
+    for (auto& [node, times] : counted) collect(node, times);
+    for (auto& [node, times] : running) {
+        if (IntCounts.contains(node)) continue;
+        collect(node, times);
+        records += times.RecordCount();
+    }
     LeftOutLines::Texts texts;
     for (const auto& [path, found] : lines)
         for (const auto& [rank, text] : found.Sorted())
@@ -162,11 +169,14 @@ bool TVolumeFile::TakeRecord(const CountFile& file, LeftOutLines& lines) {
     if (day < 0 && filter.date1 >= 0) LogOnce("Date not specified");
     if (day >= 0 && !DayPassesFilter(day)) return false;
     const bool isAskedFor = time < 0 || TimePassesFilter(time);
-    if (isAskedFor)
+    if (isAskedFor) {
         counted[file.node].Add(file, lines, day, time);
-    else
-        counted[file.node].AddBeside(file, day, time);
-    return isAskedFor;
+        return true;
+    }
+    counted[file.node].AddBeside(file, day, time);
+    if (takesRunningCounts && time < filter.time1 && time + file.duration > filter.time1)
+        running[file.node].Add(file, lines, day, time);
+    return false;
 }
 
 bool TVolumeFile::DayPassesFilter(int day) const {

@@ -13,7 +13,10 @@ public:
     explicit TVolumeFile(TCNetwork& network, TVolumeStyle writtenStyle = vsCSV);
 
     // The one file, or those of a set whose names pass the filter; answers the records of all.
+    // An intersection where no count begins in the time that is asked for has then the one that is
+    // still going on, if `takesRunningCounts` says so: an hour's for each of its quarters.
     using FileDone = std::function<void(const std::filesystem::path& file, int records)>;
+    bool takesRunningCounts = false;
     int ReadFiles(const std::filesystem::path& fileOrMask, TVolumeStyle style,
                   const FileDone& done = {});
 
@@ -40,5 +43,5 @@ private:
     bool TimePassesFilter(int minutes) const;
 
     const TVolumeStyle volStyle;
-    std::map<int, CountedTimes> counted; // by node
+    std::map<int, CountedTimes> counted, running; // by node
 };

@@ -90,6 +90,29 @@ TEST_F(SimNetwork, CountsFromAFileGetTheTripsAndTheGrowthOfTheStudy) {
         }
 }
 
+// Each quarter has what was counted in the hour; what seeds them before the counts, the map's.
+TEST_F(SimNetwork, ARecordedIntervalTakesTheCountThatGoesOn) {
+    BuildSignal(PRETIMED_CONTROLLER_TYPE);
+    PutFile(folder / "counts.csv",
+            "60 Minute Counts\nTIME,INTID,NBT\n0700,300,480\n0800,300,520\n");
+    const int drawn = Group("NB", LN_THRU).mLaneGroupVolume;
+    for (const auto& [quarter, isRecorded, volume] : {std::tuple{-1, true, drawn},
+                                                      {0, true, 480},
+                                                      {1, true, 480},
+                                                      {3, true, 480},
+                                                      {1, false, drawn},
+                                                      {4, true, 520},
+                                                      {7, true, 520},
+                                                      {8, true, drawn}}) {
+        net.RestoreBack(false);
+        TDataAcc(net).VolRead({.mIntervalStartTime = kSeven + 9000 * quarter,
+                               .mIntvlDuration = 9000,
+                               .mIsRecordIntvl = isRecorded},
+                              {.dataFile = "counts.csv", .volStyle = vsCSV}, -1);
+        EXPECT_EQ(Group("NB", LN_THRU).mLaneGroupVolume, volume) << quarter;
+    }
+}
+
 TEST_F(SimNetwork, ChecksumAndQuickReloadTellWhatAnEditMeans) {
     BuildSignal(PRETIMED_CONTROLLER_TYPE);
     const struct {

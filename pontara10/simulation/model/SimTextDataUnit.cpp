@@ -44,6 +44,7 @@ void TDataAcc::VolRead(const TInterval& interval, const SimDataSettings& setting
                         .date2 = date,
                         .time1 = from,
                         .time2 = from + interval.mIntvlDuration / 600});
+        file.takesRunningCounts = interval.mIsRecordIntvl; // seeding may come before all counts
         const int records = file.ReadFiles(DataFilePath(net, settings.dataFile), settings.volStyle);
         for (auto& [node, counts] : file.IntCounts)
             counts.SetIntData(*net.NetNode(node), {vmAllTimes}, messages);
