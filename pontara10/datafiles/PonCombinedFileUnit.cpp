@@ -71,6 +71,10 @@ bool TCombinedFile::ReadFile(const std::filesystem::path& file, bool merge) {
         network.Host().Log("CSV Read", Trouble());
         return refuse("File Open Error with ");
     }
+    if (merge && HasOtherUnits(file)) {
+        network.Host().Log("Merge File", "Both files must use same units.");
+        return false;
+    }
     const BusyHost busy(network.Host(), "Loading File");
     const auto staging = std::make_unique<TTempDatTable>();
     NetTrans trans(network);
@@ -91,6 +95,27 @@ bool TCombinedFile::ReadFile(const std::filesystem::path& file, bool merge) {
     }
     trans.end();
     return true;
+}
+
+// Merging passes over the file's settings, and takes its lengths and speeds as they stand.
+bool TCombinedFile::HasOtherUnits(const std::filesystem::path& file) const {
+    struct Units : TNetworkFile {
+        using TNetworkFile::TNetworkFile;
+        void VProcessReadRecord(int /*node*/, const std::string& /*text*/) override {
+            if (SameText(GetFieldFA(faRecordName), "Metric"))
+                areOther = (GetFieldIntFA(faData0) != 0) != (network.mIsMetric != 0);
+        }
+        bool areOther = false;
+    };
+    TCombinedFile ahead(network);
+    Units units(network);
+    for (ahead.OpenRead(file); !ahead.Eof();) {
+        ahead.ReadLine();
+        if (UpperCase(ahead.GetCurLine()) != "[NETWORK]") continue;
+        units.AdoptFile(ahead);
+        units.ReadSection();
+    }
+    return units.areOther;
 }
 
 // False when the file holds none of what is wanted: a network has nodes.

@@ -25,6 +25,7 @@ public:
 
 private:
     void WriteCombinedSection(int section);
+    bool HasOtherUnits(const std::filesystem::path& file) const;
     bool ReadSections(bool merge, TTempDatTable& staging);
     bool ReadCombinedSection(int section, bool merge, TTempDatTable& staging);
     void FinishReading(bool merge, const TTempDatTable& staging);

@@ -15,6 +15,7 @@
 
 namespace {
 
+using testing::Contains;
 using testing::HasSubstr;
 
 // Everything that a user sees of the network, a line for each node, leg, movement, plan and phase.
@@ -344,6 +345,21 @@ TEST(CombinedFile, MergesOnlyWhatItHolds) {
     editor.net.SaveFileEx(folder / "same.csv", false);
     ASSERT_TRUE(editor.net.MergeDataFile(folder / "same.csv"));
     ExpectSame(Contents(editor.net), before);
+}
+
+TEST(CombinedFile, MergesNoLengthsOfOtherUnits) {
+    const TemporaryFolder folder;
+    DataFileEditor editor;
+    ASSERT_EQ(editor.net.OpenFile(SampleFile("Harbor Boulevard.pon"), true),
+              TSNetwork::OpenResult::Opened);
+    editor.net.SaveFileEx(folder / "feet.csv", false);
+    editor.net.convertUnits(true);
+    editor.net.SaveFileEx(folder / "metres.csv", false);
+    const std::string before = Bytes(editor.net);
+    EXPECT_FALSE(editor.net.MergeDataFile(folder / "feet.csv"));
+    EXPECT_THAT(editor.host.log, Contains("Merge File: Both files must use same units."));
+    EXPECT_TRUE(Bytes(editor.net) == before);
+    EXPECT_TRUE(editor.net.MergeDataFile(folder / "metres.csv"));
 }
 
 // Its splits make up the cycle in that sequence only.
