@@ -71,7 +71,7 @@ void TSmartTextFile::StoreTag(eTagType type, const std::string& value) {
 
 bool TSmartTextFile::GroupIsInScope() const {
     const bool otherPlan =
-        !planIDCur.empty() && !filter.planID.empty() && planIDCur != filter.planID;
+        !planIDCur.empty() && !filter.planID.empty() && !SameText(planIDCur, filter.planID);
     const bool otherNode = IntidCur != 0 && !IsSelected(IntidCur);
     const bool otherRecord = mSmartTextFileCurRecord == -1;
     return !(otherPlan || otherNode || otherRecord);
@@ -137,7 +137,7 @@ bool TSmartTextFile::RecordIsInScope(int node, std::string& plan) const {
     if (!IsSelected(node)) return false;
     if (!planIDCur.empty() || filter.planID.empty()) return true;
     plan = GetFieldFA(faPlanID);
-    return plan == filter.planID;
+    return SameText(plan, filter.planID);
 }
 
 void TSmartTextFile::ReadData(const std::filesystem::path& file) {

@@ -256,7 +256,8 @@ bool TSmartTextFile::IsRenewed(const TTextFile& old, int only) const {
 // What a record leaves empty is said in front of its table.
 bool TSmartTextFile::VIsRenewed(const TTextFile& /*old*/) const {
     const std::string& plan = GetFieldFA(faPlanID);
-    if (!filter.planID.empty() && (plan.empty() ? planIDCur : plan) != filter.planID) return false;
+    if (!filter.planID.empty() && !SameText(plan.empty() ? planIDCur : plan, filter.planID))
+        return false;
     return !HasField(faRecordName) || RecordNamed(GetFieldFA(faRecordName)) != 0;
 }
 

@@ -760,6 +760,19 @@ TEST_F(Exchange, LanesPhasingsAndTimingsComeBack) {
     EXPECT_EQ(all.WriteTimings(folder / "missing/folder/timing.csv"),
               "Write Timings, No Intersections Written.");
 
+    PutFile(file,
+            "PLANID,INTID,CL,OFF,S2,S4,S6,S8\nam,5,90,31,50,40,50,40\nPm,5,90,32,50,40,50,40\n"
+            "\nPLANID: night\nINTID,CL,OFF,S2,S4,S6,S8\n5,90,33,50,40,50,40\n");
+    for (const auto& [plan, offset] : {std::pair{"AM", 310}, {"PM", 320}, {"NIGHT", 330}}) {
+        net.dataTiming = plan;
+        all.ReadTimings(file);
+        EXPECT_EQ(net.NetNode(5)->Plan()->GetTimePlanOffset(), offset);
+    }
+    all.WriteTimings(file);
+    net.dataTiming = "PM";
+    all.WriteTimings(file);
+    EXPECT_THAT(FileContent(file), testing::AllOf(HasSubstr("\nPM,5,"), Not(HasSubstr("Pm,5"))));
+
     net.dataTiming = "SATURDAY NOON";
     EXPECT_EQ(all.WriteTimings(folder / "timing.dat"), "")
         << "its column holds SATURDAY NIGHT, too";
