@@ -89,6 +89,7 @@ TEST_F(NetworkFileTest, OlderFormatsKeepWhatTheyKnow) {
         SCOPED_TRACE(c.header);
         TCNetwork town, read;
         MakeSmallTown(town);
+        town.NetNode(1)->Plan()->GetCPhaseObject(2)->mPhaseYellowTime += 20;
         const std::string bytes = Saved(town, c.format);
         EXPECT_EQ(bytes.substr(2, 14), c.header);
         EXPECT_EQ(bytes.find("[CrosswalkProperty]\r\n0\r\n") != std::string::npos, c.version == 91);
@@ -98,6 +99,8 @@ TEST_F(NetworkFileTest, OlderFormatsKeepWhatTheyKnow) {
         EXPECT_EQ(read.CountIntersections(), 4);
         EXPECT_EQ(read.NetNode(1)->description, town.NetNode(1)->description);
         EXPECT_EQ(read.GetApprch(1, 4)->GetLaneGroup(LN_THRU)->mLaneGroupVolume, 760);
+        EXPECT_EQ(read.GetApprch(1, 4)->GetLaneGroup(LN_THRU)->mLostTimeAdjust, 0);
+        EXPECT_EQ(town.GetApprch(1, 4)->GetLaneGroup(LN_THRU)->lostTime10, 40);
         EXPECT_EQ(read.NetNode(2)->Plan()->mTimePlanCycle, 800);
         EXPECT_EQ(read.mTIALines, town.mTIALines);
     }

@@ -152,8 +152,16 @@ void TCApproach::WriteToFile(DBufferedFile& file) {
 
 void TCApproach::writeChildren(DBufferedFile& file) {
     file.WriteStr(mApproachName);
-    for (const auto& group : lngrps)
-        if (group) group->WriteToFile(file);
+    for (const auto& group : lngrps) {
+        if (!group) continue;
+        // Older programs know the lost time as a whole. Here it stays as it was last edited, since
+        // recorded runs are compared by it.
+        const int16_t kept = group->lostTime10;
+        if (mApproachNet->mNetworkFileVersion < 70)
+            group->lostTime10 = Narrow<int16_t>(group->GetLostTime10());
+        group->WriteToFile(file);
+        group->lostTime10 = kept;
+    }
 }
 
 uint32_t TCApproach::CheckSum() const {
