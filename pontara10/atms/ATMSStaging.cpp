@@ -104,6 +104,7 @@ std::string TATMSStaging::ToJSON() const {
 
 bool TATMSStaging::FromJSON(std::string_view JsonString, std::string& errorMessage) {
     errorMessage.clear();
+    Phase_Times_And_Options_Red_Clr.fill(kNotStaged);
     try {
         const JsonDocument document = ParseJsonObject(JsonString);
         if (!document.complete) throw JsonConversionError("The data are not whole.");

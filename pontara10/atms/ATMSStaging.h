@@ -6,6 +6,7 @@
 class TCNetwork;
 class TCNode;
 
+constexpr double kNotStaged = -1; // of a time that may be 0
 constexpr const char* kSignalsOnly = "This feature is supported for signalized intersections only.";
 
 using TIntegerPhaseMaxArray = IndexedArray<int32_t, 1, kMaxPhaseId>;

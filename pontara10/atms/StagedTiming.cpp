@@ -43,18 +43,24 @@ std::vector<int> PlacedPhases(const Staging& staging) {
 // ---- checks ----
 
 std::string WhatIsMissing(const Staging& staging) {
-    constexpr std::pair<const char*, double (*)(const Staging&, int)> kNeeded[] = {
+    struct Needed {
+        const char* label;
+        double (*of)(const Staging&, int phase);
+        double missing = 0;
+    };
+    constexpr Needed kNeeded[] = {
         {"Min Green", Of<&Staging::Phase_Times_And_Options_Min_Grn>},
         {"Max 1", Of<&Staging::Phase_Times_And_Options_Max_Grn>},
         {"Yellow Clearance", Of<&Staging::Phase_Times_And_Options_Yel_Clr>},
-        {"Red Clearance", Of<&Staging::Phase_Times_And_Options_Red_Clr>},
+        {"Red Clearance", Of<&Staging::Phase_Times_And_Options_Red_Clr>, kNotStaged},
         {"Gap Extension", Of<&Staging::Phase_Times_And_Options_Gap_Ext>}};
     const std::vector<int> enabled = staging.EnabledPhases();
     if (enabled.empty()) return "The selected file is incomplete. No enabled phases.";
     std::string missing;
-    for (const auto& [label, of] : kNeeded)
-        if (std::ranges::any_of(enabled, [&](int phase) { return of(staging, phase) == 0; }))
-            missing += (missing.empty() ? " Missing " : " ,") + std::string(label);
+    for (const Needed& time : kNeeded)
+        if (std::ranges::any_of(enabled,
+                                [&](int phase) { return time.of(staging, phase) == time.missing; }))
+            missing += (missing.empty() ? " Missing " : " ,") + std::string(time.label);
     if (!missing.empty()) missing += ".";
     if (!std::ranges::includes(PlacedPhases(staging), enabled))
         missing += " Missing enabled phases from Ring and Barrier structure.";

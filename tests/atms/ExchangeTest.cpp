@@ -52,8 +52,9 @@ std::vector<int> TimingOf(const TSTimePlan& plan) {
                              plan.GetTimePlanOffset(), plan.GetRefPhaseOld(), plan.RefPos};
     for (int n = 1; n <= 8; ++n) {
         const TSPhase& phase = *plan.GetPhaseObject(n);
-        figures.insert(figures.end(), {phase.maxSplit, phase.mPhaseYellowTime, phase.mPhaseOffset,
-                                       plan.GetRecall(n), plan.mTimePlanPhasePosn[n]});
+        figures.insert(figures.end(),
+                       {phase.maxSplit, phase.mPhaseYellowTime, phase.mPhaseAllRedtime,
+                        phase.mPhaseOffset, plan.GetRecall(n), plan.mTimePlanPhasePosn[n]});
     }
     return figures;
 }
@@ -74,6 +75,7 @@ TEST_F(Exchange, WhatOneUserExportsAnotherImportsInOneStep) {
     ann.Plan().SetTimePlanData(1300, itCycle);
     ann.Plan().GetPhaseObject(1)->SetPhaseData(1, itLagging);
     ann.Plan().GetPhaseObject(4)->SetPhaseData(42, ityellowTime);
+    ann.Plan().GetPhaseObject(6)->SetPhaseData(0, itAllRedTime);
     EXPECT_THAT(ann.exchange.UploadIntersection(1, "PM", "", kBucket).at(0).sMessage,
                 HasSubstr("Supported \"Reference To\""));
     ann.Plan().SetTimePlanData(refYellow, itRefPos);
@@ -156,6 +158,7 @@ TEST_F(Exchange, AFaultyFileIsRefusedWithItsReasonBeforeAnythingChanges) {
         {"\"Patterns_Seqnc\"", "\"x\"",
          "Error importing Tellura timing. Patterns_Seqnc is missing"},
         {"[5, 10, 5,", "[5, 0, 5,", "The selected file is incomplete. Missing Min Green."},
+        {"Red_Clr\": [", "Red_Clr\": null, \"x\": [", "incomplete. Missing Red Clearance."},
         {"[7, 8, 0, 0]", "[7, 0, 0, 0]",
          "The selected file is incomplete. Missing enabled phases from Ring and Barrier "
          "structure."},
