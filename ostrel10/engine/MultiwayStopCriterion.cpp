@@ -47,19 +47,26 @@ bool MultiwayStopCriterion::CheckVolumeHours(double majorThreshold, double minor
     delayMet = false;
     HourCounter hours;
     for (const Time start : intersection->GetMajorVehicleVolumeTimes()) {
-        if (!hours.IsFree(start) || intersection->GetMajorVolumeInHour(start) < majorThreshold)
+        if (intersection->GetMajorVolumeInHour(start) < majorThreshold ||
+            intersection->GetMinorVolumeInHour(start) + GetMinorPedVolumeInHour(start) +
+                    GetMinorBicycleVolumeInHour(start) <
+                minorThreshold)
             continue;
-        const double vehicles = intersection->GetMinorVolumeInHour(start);
-        if (vehicles + GetMinorPedVolumeInHour(start) + GetMinorBicycleVolumeInHour(start) <
-            minorThreshold)
-            continue;
-        if (vehicles > 0 && intersection->GetMinorDelayInHour(start) / vehicles >= kLeastDelay)
-            delayMet = true;
-        qualifyingHours.push_back(start);
-        hours.Count(start);
+        delayMet = delayMet || GetMeasuredDelayInHour(start) >= kLeastDelay;
+        if (hours.Count(start)) qualifyingHours.push_back(start);
     }
     hoursMet = hours.count;
     return volumeCheckMet = HasEnoughHours(hoursMet) && delayMet;
+}
+
+double MultiwayStopCriterion::GetMeasuredDelayInHour(Time start) const {
+    double minutes = 0, vehicles = 0;
+    for (const Approach* approach : intersection->ApproachesOf(Street::Minor)) {
+        if (!approach->HasDelayInHour(start)) continue;
+        minutes += approach->GetDelayInHour(start);
+        vehicles += approach->GetVolumeInHour(start);
+    }
+    return vehicles > 0 ? minutes / vehicles : 0;
 }
 
 double MultiwayStopCriterion::GetMinorPedVolumeInHour(Time start) const {

@@ -18,6 +18,8 @@ public:
         return intersection->siteInfo.accidents.value >= threshold;
     }
     bool CheckVolumeHours(double majorThreshold, double minorThreshold);
+    // Minutes a vehicle on the minor approaches where somebody has measured them
+    double GetMeasuredDelayInHour(Time start) const;
     double GetMinorPedVolumeInHour(Time start) const;
     double GetMinorBicycleVolumeInHour(Time start) const;
 

@@ -30,6 +30,18 @@ double Sum(const CollectionOf<UnitVolume>& records, Time from, Time to, Counts c
     return sum;
 }
 
+// With the part of it that lies in the hour
+template <typename Action>
+void ForEachDelayInHour(const CollectionOf<Delay>& delays, Time start, Action action) {
+    for (const Time from :
+         {start, start - kDay}) // an hour past midnight goes on at the day's start
+        for (const Delay& delay : delays) {
+            const Time begin = std::max(delay.beginTime.value, from),
+                       end = std::min(delay.endTime.value, from + kHour);
+            if (begin < end) action(delay, begin, end);
+        }
+}
+
 auto Only(int32_t wanted) {
     return [wanted](int32_t movement) { return movement == wanted; };
 }
@@ -176,15 +188,16 @@ int32_t Approach::GetTrainsPerDay() const {
 
 double Approach::GetDelayInHour(Time start) const {
     double total = 0;
-    for (const Time from :
-         {start, start - kDay}) // an hour past midnight goes on at the day's start
-        for (const Delay& delay : delays) {
-            const Time begin = std::max(delay.beginTime.value, from),
-                       end = std::min(delay.endTime.value, from + kHour);
-            if (begin < end)
-                total += delay.delayTime.value * Sum(vehicleVolumes, begin, end, IncludedIn(*this));
-        }
+    ForEachDelayInHour(delays, start, [&](const Delay& delay, Time begin, Time end) {
+        total += delay.delayTime.value * Sum(vehicleVolumes, begin, end, IncludedIn(*this));
+    });
     return total;
+}
+
+bool Approach::HasDelayInHour(Time start) const {
+    bool any = false;
+    ForEachDelayInHour(delays, start, [&](const Delay&, Time, Time) { any = true; });
+    return any;
 }
 
 int32_t Approach::GetGapCountInHour(Time start, bool secondList) const {

@@ -59,6 +59,7 @@ public:
     double GetTrainVolumeInHour(Time start) const;
     int32_t GetTrainsPerDay() const;
     double GetDelayInHour(Time start) const; // vehicle-minutes
+    bool HasDelayInHour(Time start) const;   // also one of 0
     // -1 when no record lies within the hour
     int32_t GetGapCountInHour(Time start, bool secondList) const;
 

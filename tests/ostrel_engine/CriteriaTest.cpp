@@ -360,6 +360,24 @@ TEST(AllWayStop, SpeedLowersBothThresholdsAndFourCrashesNeed80Percent) {
     EXPECT_THAT(stop.qualifyingHours, SizeIs(8));
 }
 
+// From 12:30 to 13:30 somebody has measured how long 188 northbound vehicles wait; 20 come from the
+// other side.
+TEST(AllWayStop, DelayIsThatOfTheApproachesWhereItWasMeasured) {
+    for (const auto& [minutes, southMeasured, met] : {std::tuple{0.52, false, true},
+                                                      {0.48, false, false},
+                                                      {0.52, true, false}}) { // nobody waits there
+        Site site;
+        for (const auto& [approach, volume] :
+             {std::pair{&site.east, 80}, {&site.north, 47}, {&site.south, 5}})
+            CountQuarters(approach->vehicleVolumes, 7 * kHour, std::vector(32, volume));
+        site.north.delays.Add(
+            std::make_shared<Delay>(12 * kHour + 1800, 13 * kHour + 1800, minutes), true);
+        if (southMeasured)
+            site.south.delays.Add(std::make_shared<Delay>(12 * kHour, 14 * kHour, 0), true);
+        EXPECT_EQ(site.Evaluated().awscWarrant->volumesMet, met) << minutes;
+    }
+}
+
 TEST(BicycleWarrant, IsCaliforniasAlone) {
     for (const auto& [major, met] : {std::pair{879, false}, {880, true}}) {
         Site site(kCalifornia2012);
