@@ -1,5 +1,6 @@
 #include "PedestrianCriteria.h"
 #include "TextFields.h"
+#include <bitset>
 
 namespace ostrel {
 namespace {
@@ -40,12 +41,47 @@ void Build(QuadraticWarrantCurve& curve, const PedestrianCurve& chosen) {
     curve.yAxisTitle = "Total of All Pedestrians Crossing Major Street (PPH)";
 }
 
+// Whether nobody counted in a part of the hour, which belongs to a pause of an hour or longer. What
+// is shorter had no gap: a typed 0 may leave no record. One count may stand for all until the next,
+// though not for more than its hour.
+bool ReachesIntoPause(const CollectionOf<Gap>& gaps, Time start) {
+    constexpr int kQuarters = kDay / kQuarterHour, kQuartersOfHour = kHour / kQuarterHour;
+    using Quarters = std::bitset<kQuarters>;
+    const auto at = [](Time quarter) {
+        return static_cast<size_t>((quarter % kQuarters + kQuarters) % kQuarters);
+    };
+    Quarters recorded;
+    for (const Gap& gap : gaps) {
+        const Time begin = gap.beginTime.value, end = std::min(gap.endTime.value, begin + kHour);
+        for (Time time = begin; time < end; time += kQuarterHour)
+            recorded.set(at(time / kQuarterHour));
+    }
+    Quarters counted = recorded;
+    for (Time quarter = 0; quarter < kQuarters; ++quarter) {
+        if (!recorded[at(quarter)]) continue;
+        for (int step = 1; step < kQuartersOfHour; ++step) {
+            if (recorded[at(quarter + step)] || recorded[at(quarter - step)]) break;
+            counted.set(at(quarter + step));
+        }
+    }
+
+    const Time first = start / kQuarterHour;
+    int empty = 0; // in a row
+    for (Time quarter = first - kQuartersOfHour + 1; quarter < first + 2 * kQuartersOfHour - 1;
+         ++quarter) {
+        empty = counted[at(quarter)] ? 0 : empty + 1;
+        if (empty >= kQuartersOfHour) return true;
+    }
+    return false;
+}
+
 } // namespace
 
 bool PedestrianVolume2003Criterion::HasTooFewGaps(const Approach& approach, Time start) {
     const auto tooFew = [&](bool secondList) {
         const int32_t gaps = approach.GetGapCountInHour(start, secondList);
-        return gaps >= 0 && gaps < 60;
+        return gaps >= 0 && gaps < 60 &&
+               !ReachesIntoPause(secondList ? approach.gaps2 : approach.gaps1, start);
     };
     return tooFew(false) || (ReadFlag(approach.medianRefuge, false) && tooFew(true));
 }
@@ -83,6 +119,23 @@ bool PedestrianCurveCriterion::TestHours(Time step, HourPoints& above, HourPoint
             below.push_back(hour);
     }
     return met = HasEnoughHours(static_cast<int32_t>(above.size()));
+}
+
+// The clock hours, where they are enough, or else any that don't overlap: counts may begin at 7:30.
+bool PedestrianFourHourCriterion::Evaluate() {
+    if (TestHours(kHour, metHours, unmetHours)) return true;
+    HourPoints above, below;
+    TestHours(kQuarterHour, above, below);
+    HourCounter hours;
+    std::erase_if(above, [&](const HourPoint& hour) { return !hours.Count(hour.time); });
+    if (above.size() <= metHours.size()) return met = false;
+    metHours = std::move(above);
+    std::erase_if(unmetHours, [this](const HourPoint& hour) {
+        return std::ranges::any_of(metHours, [&](const HourPoint& other) {
+            return std::abs(hour.time - other.time) < kHour;
+        });
+    });
+    return met = HasEnoughHours(hours.count);
 }
 
 void PedestrianFourHourCriterion::BuildCurve() {

@@ -26,11 +26,10 @@ protected:
     bool TestHours(Time step, HourPoints& above, HourPoints& below);
 };
 
-// Tests the clock hours.
 class PedestrianFourHourCriterion : public PedestrianCurveCriterion {
 public:
     PedestrianFourHourCriterion() : PedestrianCurveCriterion(4) {}
-    bool Evaluate() override { return TestHours(kHour, metHours, unmetHours); }
+    bool Evaluate() override;
     void BuildCurve() override;
 };
 

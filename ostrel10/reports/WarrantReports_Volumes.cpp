@@ -192,7 +192,7 @@ static WarrantReportPlan Warrant4Report() {
                         "MinorApproach2Dir",
                         {"MedianRefuge",
                          [](S s) {
-                             return std::ranges::any_of(s.major.approaches, &BoolProperty::IsSet,
+                             return std::ranges::any_of(s.minor.approaches, &BoolProperty::IsSet,
                                                         &Approach::medianRefuge);
                          }},
                         "PedSpeed",

@@ -190,6 +190,45 @@ TEST(Warrant4, Of2003NeedsFewGapsThatWereCounted) {
     EXPECT_EQ(site.Evaluated().warrant4->fourHourCount, 0);
 }
 
+// From 8:00 to 10:00, before a pause: the hour that begins at 9:15 was not counted whole.
+TEST(Warrant4, Of2003TakesNoPauseForAnHourWithoutGaps) {
+    struct Case {
+        std::vector<int> gaps; // of the quarter hours from 8:00 on; -1 for no record
+        int hours;
+    };
+    for (const Case& at : {Case{{16, 17, 15, 16, 18, 16, 15, 17}, 0},
+                           {{14, 13, 15, 14, 14, 13, 14, 15}, 2},
+                           {{30, -1, -1, 25, -1, 31, -1, 22}, 2},    // typed zeros
+                           {{55, -1, -1, -1, 58, -1, -1, -1}, 2}}) { // counts of whole hours
+        Site site(kFederal2003);
+        CountQuarters(site.north.pedVolumes, 8 * kHour, std::vector(8, 60));
+        for (Time begin = 8 * kHour; const int gaps : at.gaps) {
+            if (gaps >= 0)
+                site.north.gaps1.Add(std::make_shared<Gap>(begin, begin + kQuarterHour, gaps),
+                                     true);
+            begin += kQuarterHour;
+        }
+        EXPECT_EQ(site.Evaluated().warrant4->fourHourCount, at.hours);
+    }
+}
+
+TEST(Warrant4, Since2009TakesAnyFourHoursThatDontOverlap) {
+    for (const Time begin : {7 * kHour, 7 * kHour + 1800, 7 * kHour + 900}) {
+        Site site;
+        for (const auto& [list, volume] : {std::pair{&site.east.vehicleVolumes, 125},
+                                           {&site.east.pedVolumes, 88}}) // 352 of 348.5
+            CountQuarters(*list, begin, std::vector(16, volume));
+        const PedestrianFourHourCriterion& part =
+            site.Evaluated().pedestrianWarrant->GetFourHourPart();
+        EXPECT_TRUE(part.met);
+        EXPECT_THAT(part.metHours,
+                    ElementsAre(HourPoint{begin, 500, 352}, HourPoint{begin + kHour, 500, 352},
+                                HourPoint{begin + 2 * kHour, 500, 352},
+                                HourPoint{begin + 3 * kHour, 500, 352}));
+        EXPECT_THAT(part.unmetHours, IsEmpty());
+    }
+}
+
 TEST(Warrant4, Since2009FollowsTwoCurves) {
     Site site;
     site.Traffic(8, 4, 500, 10); // the curve: 93.75 - 501.25 + 756 = 348.5
