@@ -48,12 +48,21 @@ void RoadwayNetworkCriterion::BuildProjectedIntersection(Intersection& projected
         Approach& copy = projected.approaches.Add(std::make_shared<Approach>(), false);
         for (int index = 0; const PropertyBase* property = source.GetPropertyAt(index); ++index)
             copy.GetPropertyAt(index)->AssignFrom(*property); // the lists of counts stay empty
-        for (const UnitVolume& count : source.vehicleVolumes)
-            copy.vehicleVolumes.Add(
-                std::make_shared<UnitVolume>(count.beginTime.value, count.endTime.value,
-                                             Truncated(ProjectVolume(source, count)),
-                                             count.movement.value),
-                false);
+        std::vector<const UnitVolume*> counts;
+        for (const UnitVolume& count : source.vehicleVolumes) counts.push_back(&count);
+        std::ranges::stable_sort(counts, {}, [](const UnitVolume* count) {
+            return std::pair(count->beginTime.value, count->movement.value);
+        });
+        double cutOff = 0; // goes on to the next: a busy hour would lose a dozen vehicles
+        for (const UnitVolume* count : counts) {
+            const double exact = ProjectVolume(source, *count) + cutOff;
+            const int32_t whole = Truncated(exact);
+            cutOff = exact - whole;
+            copy.vehicleVolumes.Add(std::make_shared<UnitVolume>(count->beginTime.value,
+                                                                 count->endTime.value, whole,
+                                                                 count->movement.value),
+                                    false);
+        }
         for (const Delay& delay : source.delays)
             copy.delays.Add(std::make_shared<Delay>(delay.beginTime.value, delay.endTime.value,
                                                     delay.delayTime.value),

@@ -112,13 +112,12 @@ bool PeakHourDelayCriterion::IsEntered(Time start) const {
 
 bool PeakHourDelayCriterion::Evaluate() {
     useLeftTurnVolumes = intersection->includeLeftVolumeWarrant3.IsSet();
-    HourCounter hours;
+    Times starts;
     for (const Approach* approach : intersection->ApproachesOf(Street::Minor))
         for (const Time start : approach->GetVehicleVolumeTimes())
-            if (hours.IsFree(start) && IsBusy(*approach, start) && Waits(*approach, start) &&
-                IsEntered(start))
-                hours.Count(start);
-    hoursMet = hours.count;
+            if (IsBusy(*approach, start) && Waits(*approach, start) && IsEntered(start))
+                starts.push_back(start);
+    hoursMet = HourCounter::Of(starts);
     return met = HasEnoughHours(hoursMet);
 }
 

@@ -159,6 +159,20 @@ TEST(Warrant3, ConditionAMeetsThreeTestsInOneHourAndTellsEachByItself) {
     }
 }
 
+TEST(Warrant3, ConditionAsHoursCountWhicheverApproachComesFirst) {
+    for (const bool northFirst : {true, false}) {
+        Site site;
+        CountHours(site.east.vehicleVolumes, 7, 11, 700);
+        for (const auto& [approach, hour] :
+             {std::pair{&site.north, northFirst ? 7 : 16}, {&site.south, northFirst ? 16 : 7}}) {
+            CountHours(approach->vehicleVolumes, hour, 1, 150);
+            approach->delays.Add(std::make_shared<Delay>(hour * kHour, (hour + 1) * kHour, 2),
+                                 true);
+        }
+        EXPECT_EQ(site.Evaluated().warrant3Delay->GetHoursMet(), 2);
+    }
+}
+
 TEST(Warrant3, ConditionAAsksLessOfThreeApproaches) {
     for (const auto& [major, isExit, met] : {std::tuple{529, false, false},
                                              {530, false, true}, // and 120: 650
@@ -332,6 +346,18 @@ TEST(Warrant8, ProjectsFiveYearsAndKeepsTheLanes) {
     CountHours(site.east.weekendVehicleVolumes, 10, 5, 943);
     EXPECT_TRUE(site.Evaluated().warrant8->conditionBMet);
     EXPECT_THAT(criterion.weekendHourVolumes, IsEmpty());
+}
+
+// Of 16 x 12 x 1.1^5 = 309.2 vehicles an hour, where the curve asks for 306.6
+TEST(Warrant8, ProjectedQuarterHoursLoseNoVehicles) {
+    Site site;
+    CountHours(site.east.vehicleVolumes, 7, 4, 405);
+    for (const int32_t movement : {kLeft, kThrough, kThrough, kRight})
+        CountQuarters(site.north.vehicleVolumes, 7 * kHour, std::vector(16, 12), movement);
+    site.north.lYearlyGrowthPct.Set(10);
+    site.north.tYearlyGrowthPct.Set(10);
+    site.north.rYearlyGrowthPct.Set(10);
+    EXPECT_TRUE(site.Evaluated().warrant8->warrant2Projected);
 }
 
 TEST(Warrant8, WithoutGrowthSaysOfWarrant1WhatThatSays) {
