@@ -1,4 +1,10 @@
 #include "PonArtListUnit.h"
+#include <ranges>
+
+// Zones are given to signals. A bend or a minor street without one lies in that of its street.
+static bool IsInZoneOfStreet(const TCNode& node) {
+    return !node.IsSignal() && node.mNodeZone.empty();
+}
 
 TSApproach* TArtList::GetApp(int j) const {
     const TCNode* arrives = GetArterialNode(j);
@@ -24,13 +30,19 @@ void TArtList::BuildArterialList(int nde, int d, const std::string& arterial_nam
         const TCNode* at = net->NetNode(id);
         if (!at || along <= 0) return {};
         const int next = at->GetAdjacentNodeId(along), entry = at->GetReverseApproachId(along);
-        if (entry < 1 || entry > 9 || !net->NetNode(next) || !net->NodeInZone(next, zone))
+        const TCNode* to = net->NetNode(next);
+        if (entry < 1 || entry > 9 || !to ||
+            !(IsInZoneOfStreet(*to) || net->NodeInZone(next, zone)))
             return {};
         return {next, entry};
     };
+    // of what leads out of the zone
+    const auto trimEnd = [&](std::vector<TArtNode>& way) {
+        while (!way.empty() && !net->NodeInZone(way.back().nde, zone)) way.pop_back();
+    };
 
     const TArtNode start{0, through(nde, d), d, nde};
-    std::vector<TArtNode> upstream;
+    std::vector<TArtNode> upstream, downstream;
     TArtNode current = start;
     for (int i = 0; i < kMaxSteps; ++i) {
         const Step step = follow(current.nde, current.mNodeArterialForwardAppId);
@@ -38,13 +50,33 @@ void TArtList::BuildArterialList(int nde, int d, const std::string& arterial_nam
         current = {0, step.approach, through(step.node, step.approach), step.node};
         upstream.push_back(current);
     }
-    entries.assign(upstream.rbegin(), upstream.rend());
-    entries.push_back(start);
     current = start;
     for (int i = 0; i < kMaxSteps; ++i) {
         const Step step = follow(current.nde, current.mNodeArterialBackwardAppId);
         if (step.node == 0) break;
         current = {0, through(step.node, step.approach), step.approach, step.node};
-        entries.push_back(current);
+        downstream.push_back(current);
     }
+    trimEnd(upstream);
+    trimEnd(downstream);
+    entries.assign(upstream.rbegin(), upstream.rend());
+    entries.push_back(start);
+    entries.insert(entries.end(), downstream.begin(), downstream.end());
+}
+
+bool LiesInZone(TCNetwork& net, const TCNode& node, const std::string& zone) {
+    if (net.NodeInZone(node.mNodeId, zone)) return true;
+    if (!IsInZoneOfStreet(node)) return false;
+    const auto isPassedFreely = [&](int d) { return node.IsPassedFreely(d); };
+    const bool hasMainStreet = std::ranges::any_of(std::views::iota(1, 10), isPassedFreely);
+    for (int d = 1; d <= 9; ++d) {
+        if (!node.GetApproach(d) || (hasMainStreet && !isPassedFreely(d))) continue;
+        for (const std::string& street : {std::string(), node.GetApproachName(d)}) {
+            TArtList list(net);
+            list.BuildArterialList(node.mNodeId, d, street, zone);
+            if (list.node(0).nde != node.mNodeId && list.node(list.Count() - 1).nde != node.mNodeId)
+                return true;
+        }
+    }
+    return false;
 }

@@ -16,7 +16,7 @@ public:
     explicit TArtList(TCNetwork& a_net) : net(&a_net) {}
 
     // Through the node, arriving on approach d; along the named street, or straight on without a
-    // name; within the zones.
+    // name; from the first to the last node of the zones, as far as no signal is of another.
     void BuildArterialList(int nde, int d, const std::string& arterial_name,
                            const std::string& zone);
 
@@ -32,3 +32,6 @@ private:
     TCNetwork* net;
     std::vector<TArtNode> entries;
 };
+
+// Also a bend or a minor street without a zone of its own, on a street between nodes of the zone.
+bool LiesInZone(TCNetwork& net, const TCNode& node, const std::string& zone);

@@ -213,6 +213,48 @@ TEST_F(SimReports, AZoneCountsWhoCrossesItsBorder) {
         EXPECT_THAT(total, HasSubstr(std::string("\n") + row));
 }
 
+// West to east: 1, the signal 3, a bend 5, a minor street at 6, the signal 4, a bend 8, and 2.
+TEST_F(SimReports, ABendOrAMinorStreetBetweenItsSignalsIsNoBorderOfAZone) {
+    Build([](NetworkBuilder& builder, TCNetwork&) {
+        builder.External(1, 0, 0);
+        builder.External(2, 7000, 0);
+        builder.External(7, 3000, 900);
+        builder.Bend(5, 2000, 200);
+        builder.Bend(8, 6000, 200);
+        builder.Stop(6, 3000, 0);
+        for (const auto& [signal, x] : {std::pair{3, 1000}, {4, 5000}}) {
+            builder.Signal(signal, x, 0).mNodeZone = "A";
+            builder.External(10 + signal, x, -900);
+            builder.Street("Cross", 30, {10 + signal, signal});
+        }
+        builder.Street("Main St", 30, {1, 3, 5, 6, 4, 8, 2});
+        builder.Street("Minor", 30, {7, 6});
+        builder.Connect();
+        for (const int node : {3, 6, 4})
+            for (const char* leg : {"EB", "WB", node == 6 ? "SB" : "NB"})
+                builder.Leg(node, leg, {1, 9}, {1, 100}, {1, 9});
+        builder.Control(6, "SB", UNSIGNAL_STOP);
+    });
+    Schedule(60, 120);
+    wanted.emplace(net);
+    for (const auto& [node, entered, fromOutside] :
+         {std::tuple{3, 100, 100}, {5, 90, 0}, {6, 88, 0}, {4, 95, 0}, {8, 70, 0}, {2, 60, 0}}) {
+        Through(node, "EB").mEnteredVehsNumber = entered;
+        Through(node, "EB").mEnteredNetVehNumber = fromOutside;
+        Through(node, "EB").mServedVehsNumber = entered;
+        Through(node, "EB").mIntvlTime = 100 * entered;
+    }
+    TIntvlStatInfo& minor = Link(6, "SB").mDirectionsStatInfo[LN_LEFT_TURN]->mStatInfoSum;
+    minor.mEnteredVehsNumber = minor.mEnteredNetVehNumber = 7;
+    wanted->curZone = "A";
+    wanted->arts = {"Main St"};
+    const std::string report = Report(kAllMoes + rptMOE + rptArterial);
+    EXPECT_THAT(report, HasSubstr("\nVehicles Entered|107\nVehicles Exited|70\n"));
+    for (const char* row : {"Cross|3|", "\n|5|", "Minor|6|", "Cross|4|"})
+        EXPECT_THAT(report, HasSubstr(row));
+    EXPECT_THAT(report, Not(HasSubstr("\n|8|")));
+}
+
 TEST_F(SimReports, QueuesAreListedWithTheIntersectionThatTheyWaitFor) {
     BuildStreet();
     // Queues of 100, 200 and 360 ft: their mean is 220, their deviation 107.08.
@@ -251,10 +293,10 @@ TEST_F(SimReports, AnArterialIsTimedInBothDirections) {
         .mServedVehsNumber = 30, .mIntvlTime = 27'000, .mIntvlMaxSpeedDelay = 5'550};
     wanted->arts = {"Nowhere", "main st"};
     const std::string report = Report(rptArterial);
-    // 1600 ft in 60 s, 3100 ft in 90 s; with the bends 6000 ft in 150 s
+    // 1600 ft in 60 s, 3100 ft in 90 s; nobody drove beyond the bend
     EXPECT_THAT(report, HasSubstr("A Cross Street With a Long Name|3|22.8|62.5|0.3|18\n"
                                   "Oak|4|18.5|90.0|0.6|23\n|5|-|-|0.1|-\n"
-                                  "Total||41.3|152.5|1.1|27\n"));
+                                  "Total||41.3|152.5|1.1|21\n"));
     EXPECT_LT(report.find("Service: EB main st"), report.find("Service: WB main st"));
     EXPECT_THAT(report, Not(HasSubstr("Nowhere")));
 }

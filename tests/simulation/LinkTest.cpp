@@ -157,8 +157,9 @@ TEST_F(LinkTraffic, LanesKnowWhatTheirQueuesHoldUp) {
     EXPECT_EQ(lane(2), (std::array<double, 3>{1000, 79, 500}));
     EXPECT_EQ(lane(3), (std::array<double, 3>{1000, 395, 0}));
     EXPECT_EQ(+Link(20, "EB").mDirectionsStatInfo[LN_THRU]->GetInterval(0).inputVol, 791 + 100);
-    EXPECT_FALSE(Link(20, "EB").mLanesStatInfo[1]->GetInterval(0).upExternal);
-    EXPECT_TRUE(Link(10, "EB").mLanesStatInfo[1]->GetInterval(0).upExternal);
+    // The queue before 20 blocks the signal 10 when it has filled the link behind the bend, too.
+    for (const auto [node, blocksNobody] : {std::pair{20, true}, {11, false}, {10, true}})
+        EXPECT_EQ(Link(node, "EB").mLanesStatInfo[0]->GetInterval(0).upExternal, blocksNobody);
 }
 
 TEST_F(LinkTraffic, ALaneBetweenTwoBaysHoldsUpTheRightOneOnlyIfThatIsShorter) {

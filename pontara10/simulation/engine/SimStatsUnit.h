@@ -110,7 +110,7 @@ struct TIntvlStatInfo {
     int32_t upBlock = 0, storeDist = 0, storeBlock = 0;
     uint8_t upBlockNow = 0, stBlockNow = 0;
     double upstreamVol = 0;
-    uint8_t upExternal = 0;
+    uint8_t upExternal = 0; // no intersection lies at the link's entry
     double inputVol = 0, storeVol = 0, storePenalty = 0, upPenalty = 0;
     int32_t timeOccupied = 0;
     uint8_t occupiedNow = 0;

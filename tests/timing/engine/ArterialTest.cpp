@@ -42,3 +42,42 @@ TEST(Arterial, ListsItsNodesInTheDirectionOfTravel) {
     EXPECT_EQ(arterial.GetNodeArterialBackwardAppId(1), south);
     EXPECT_EQ(arterial.GetApp(2), SApproach(two.signal(6), north));
 }
+
+//     13               15                 The signals 3 and 4 have a zone, the bends 5 and 8, the
+//      |                |                 minor street at 6 and the ends of streets none. At 6 the
+//  1 - 3 --- 5 -------- 6                 street turns.
+//      |                  \\ 4 --- 8 - 2
+TEST(Arterial, OfAZoneLeadsOverBendsAndMinorStreetsBetweenItsSignals) {
+    TCalcNetwork net;
+    {
+        const NetTrans trans(net, false);
+        NetworkBuilder town(net);
+        for (const auto& [id, x, y] :
+             {std::tuple{1, -900, 0}, {2, 5000, -900}, {13, 0, 900}, {15, 2000, 900}})
+            town.External(id, x, y);
+        town.Bend(5, 1000, 0);
+        town.Bend(8, 4000, -900);
+        town.Stop(6, 2000, 0);
+        town.Signal(3, 0, 0).mNodeZone = "A";
+        town.Signal(4, 2900, -900).mNodeZone = "A";
+        town.Street("Main Street", 30, {1, 3, 5, 6, 4, 8, 2});
+        town.Street("Oak Street", 30, {13, 3});
+        town.Street("Elm Street", 30, {15, 6});
+        town.Connect();
+    }
+    const auto nodes = [&](int start) {
+        TArtList arterial(net);
+        arterial.BuildArterialList(start, NetworkBuilder::Slot("EB"), "Main Street", "A");
+        std::vector<int> ids;
+        for (int i = 0; i < arterial.Count(); ++i) ids.push_back(arterial.node(i).nde);
+        return ids;
+    };
+    EXPECT_EQ(nodes(3), (std::vector{3, 5, 6, 4}));
+    for (const auto& [id, lies] :
+         {std::pair{3, true}, {5, true}, {6, true}, {8, false}, {2, false}, {15, false}})
+        EXPECT_EQ(LiesInZone(net, *net.NetNode(id), "A"), lies) << id;
+
+    net.NetNode(6)->mNodeZone = "B";
+    EXPECT_EQ(nodes(3), (std::vector{3}));
+    EXPECT_FALSE(LiesInZone(net, *net.NetNode(5), "A"));
+}

@@ -105,12 +105,11 @@ void TLink::BeginLinkSimulationInterval(int interval, bool bClear) {
 }
 
 void TLink::SetLaneReferences(int interval) {
-    int facing = 0;
-    const bool fedFromEdge =
-        road.mOwnerTObject->mTCNode->FindNextIntersection(mLinkApproachId, facing, true) == 0;
+    const TCNode* upstream = sim.net.NetNode(app().mAppSourceNodeId);
+    const bool blocksNobody = !upstream || !upstream->IsIntersection();
     for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane) {
         TIntvlStatInfo& record = mLanesStatInfo[lane]->Record(interval);
-        record.upExternal = fedFromEdge;
+        record.upExternal = blocksNobody;
         record.linkDist = Round(mInputLinkLength);
         record.linkDistPlus = record.linkDist + MeanWayThroughNode(Lane(lane));
         BlockedVolumes(*this).Fill(lane, record);

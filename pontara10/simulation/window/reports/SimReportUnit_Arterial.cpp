@@ -16,6 +16,7 @@ struct TArtLOSInfo {
     struct Times { // seconds for each vehicle
         double mArtLOSInfoDelay = 0, mArtLOSInfoTravelTime = 0;
         double mArtLOSInfoLinkTime = 0; // without the wait to enter
+        int32_t length = 0;             // of the links that these vehicles drove
     };
 
     explicit TArtLOSInfo(int runs) : times(static_cast<std::size_t>(runs) + 1) {}
@@ -37,7 +38,7 @@ struct TArtLOSInfo {
                 const double ticks = 10.0 * r.mServedVehsNumber;
                 times[static_cast<std::size_t>(run)] = {
                     r.mIntvlMaxSpeedDelay / ticks, r.mIntvlTime / ticks,
-                    (r.mIntvlTime - r.mIntvlWaitToEnterDelay) / ticks};
+                    (r.mIntvlTime - r.mIntvlWaitToEnterDelay) / ticks, mArtLOSInfoLinkLength};
                 break;
             }
     }
@@ -48,11 +49,12 @@ struct TArtLOSInfo {
             times[run].mArtLOSInfoDelay += ai.times[run].mArtLOSInfoDelay;
             times[run].mArtLOSInfoTravelTime += ai.times[run].mArtLOSInfoTravelTime;
             times[run].mArtLOSInfoLinkTime += ai.times[run].mArtLOSInfoLinkTime;
+            times[run].length += ai.times[run].length;
         }
     }
 
     std::string outputLine(bool bMetric) const {
-        const double length = mArtLOSInfoLinkLength / (DistanceUnit(bMetric) / 10);
+        const double unit = DistanceUnit(bMetric) / 10;
         std::string line = name + SIM_ReportRows::kColumnEnd;
         const auto add = [&line](const std::string& cell) {
             line += SIM_ReportRows::kColumnEnd + cell;
@@ -60,15 +62,15 @@ struct TArtLOSInfo {
         const auto seconds = [](const Times& of, double value) {
             return of.mArtLOSInfoLinkTime > 0 ? FloatToStrErr(1, value) : "-";
         };
-        const auto speed = [length](const Times& of) {
+        const auto speed = [unit](const Times& of) {
             return of.mArtLOSInfoLinkTime > 0
-                       ? FloatToStrErr(0, length * 3600 / of.mArtLOSInfoLinkTime)
+                       ? FloatToStrErr(0, of.length / unit * 3600 / of.mArtLOSInfoLinkTime)
                        : "-";
         };
         add(node != 0 ? std::to_string(node) : "");
         add(seconds(times[0], times[0].mArtLOSInfoDelay));
         add(seconds(times[0], times[0].mArtLOSInfoTravelTime));
-        add(FloatToStrErr(1, length));
+        add(FloatToStrErr(1, mArtLOSInfoLinkLength / unit));
         add(speed(times[0]));
         for (const Times& run : std::span(times).subspan(1)) {
             add(speed(run));

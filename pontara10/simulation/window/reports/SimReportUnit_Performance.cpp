@@ -1,9 +1,11 @@
 // The measures of effectiveness: a table for each node, then the totals.
 #include "NumberTexts.h"
+#include "PonArtListUnit.h"
 #include "SimHelpers.h"
 #include "SimNodestUnit.h"
 #include "SimReportUnit.h"
 #include "SimSchedulerUnit.h"
+#include <set>
 
 namespace quillon {
 
@@ -236,12 +238,19 @@ private:
 
 // ---- the network or the zone ----
 
+std::set<int> NodesOfArea(const TReportWriter& writer) {
+    std::set<int> area;
+    for (const TCNode* node : writer.net.Nodes())
+        if (LiesInZone(writer.net, *node, writer.reportInfo.curZone)) area.insert(node->mNodeId);
+    return area;
+}
+
 // Nothing for a link that does not touch it.
-std::optional<AreaLink> PlaceInArea(const TReportWriter& writer, const TNode& node,
-                                    const TLink& link) {
-    const TCNode* upstream = writer.net.NetNode(link.app().mAppSourceNodeId);
-    const bool comesFromArea = upstream && writer.InScope(*upstream);
-    if (!writer.InScope(node.Stored()))
+std::optional<AreaLink> PlaceInArea(const std::set<int>& area, const TLink& link) {
+    const TCNode& node = link.node.Stored();
+    const TCNode* upstream = node.GetNodeNet().NetNode(link.app().mAppSourceNodeId);
+    const bool comesFromArea = upstream && area.contains(upstream->mNodeId);
+    if (!area.contains(node.mNodeId))
         return comesFromArea ? std::optional(AreaLink::LeadsOut) : std::nullopt;
     return comesFromArea && upstream->IsIntersectionOrBend() ? AreaLink::Inside : AreaLink::LeadsIn;
 }
@@ -275,13 +284,14 @@ void DoPerformanceReport(TReportWriter& writer) {
     const TReportInfo& wanted = writer.reportInfo;
     const int runs = wanted.section >= sctRun ? writer.nRuns() : 0;
     writer.BeginSection("Quillon Performance Report");
+    const std::set<int> area = NodesOfArea(writer);
     TStatInfo total;
     for (const TNode* node : writer.scheduler.Nodes()) {
         if (writer.pc->IsPastPreviewPage()) return;
         if (node->Links().empty()) continue;
         NodeTables tables(writer, *node, runs);
         for (const TLink* link : node->Links())
-            if (const auto place = PlaceInArea(writer, *node, *link))
+            if (const auto place = PlaceInArea(area, *link))
                 total.AddToArea(tables.approaches[link->mLinkApproachId], *place, runs);
         if (writer.InScope(node->Stored())) tables.Write();
     }
