@@ -60,6 +60,10 @@ void CountedTimes::ForEach(const std::function<void(const Interval&)>& action, b
     QuartersOfLegs everCounted;
     for (const auto& [day, known] : counted)
         for (int leg = 1; leg <= 9; ++leg) everCounted[leg].Add(known.ofLegs[leg]);
+    Legs uneven;
+    for (const auto& [day, known] : counted)
+        for (int leg = 1; leg <= 9; ++leg)
+            if (known.ofLegs[leg] != everCounted[leg]) uneven.set(static_cast<std::size_t>(leg));
     Day day;
     for (auto from = records.cbegin(); from != records.cend();) {
         const auto to = std::find_if(from + 1, records.cend(), [from](const Record& other) {
@@ -73,7 +77,7 @@ void CountedTimes::ForEach(const std::function<void(const Interval&)>& action, b
         LeaveOutUndated(day, ofGivenDays);
         LeaveOutUntimed(day);
         LeaveOutOverlaps(day);
-        FindUncountedLegs(day, everCounted);
+        FindUncountedLegs(day, everCounted, uneven);
         std::ranges::for_each(day, action);
         day.clear();
     }
@@ -235,16 +239,18 @@ static CountedQuarters::Hours UncountedHours(CountedQuarters::Hours ofDay,
     return uncounted;
 }
 
-void CountedTimes::FindUncountedLegs(Day& day, const QuartersOfLegs& everCounted) const {
+void CountedTimes::FindUncountedLegs(Day& day, const QuartersOfLegs& everCounted,
+                                     Legs uneven) const {
     const auto known = day.empty() ? counted.end() : counted.find(day.front().day);
     if (known == counted.end()) return;
     const auto& [all, ofLegs] = known->second;
     for (int leg = 1; leg <= 9; ++leg) {
-        if (ofLegs[leg] == everCounted[leg]) continue;
+        const auto bit = static_cast<std::size_t>(leg);
+        if (!uneven.test(bit)) continue;
         const CountedQuarters::Hours uncounted =
             UncountedHours(all.InHours(), ofLegs[leg].InHours(), everCounted[leg].InHours());
-        const auto bit = static_cast<std::size_t>(leg);
         for (Interval& each : day) {
+            each.unevenLegs.set(bit, ofLegs[leg].Any());
             const auto hour = static_cast<std::size_t>(std::max(each.time, 0) / 60);
             if (!each.countedLegs.test(bit)) each.uncountedLegs.set(bit, uncounted.test(hour));
         }

@@ -26,6 +26,7 @@ public:
         // Whoever counted others on this day has left them empty: they were counted on another one.
         // Elsewhere an empty cell is one without a vehicle.
         Legs uncountedLegs;
+        Legs unevenLegs;        // counted on this day, but not at the same times of all days
         TMovementCounts counts; // with an interval for each movement that has a column
     };
     // Ordered by their begin. Where a day was asked for and a written hour is of it, counts without
@@ -63,7 +64,7 @@ private:
     void LeaveOutUntimed(Day& day) const;
     void LeaveOutUnfilled(Day& day) const;
     void LeaveOutOverlaps(Day& day) const;
-    void FindUncountedLegs(Day& day, const QuartersOfLegs& everCounted) const;
+    void FindUncountedLegs(Day& day, const QuartersOfLegs& everCounted, Legs uneven) const;
 
     Records records;
     std::map<int, CountedDay> counted; // by day, also those beside

@@ -50,7 +50,7 @@ void TIntCount::Add(const CountedTimes::Interval& interval) {
         const Legs legs = ofQuality.BusiestFor(interval.counts.total, ~interval.uncountedLegs);
         ofQuality.TakePeak({legs, interval.counts, {}});
     }
-    AddToSums(interval.duration / kQuarterHour);
+    AddToSums(interval);
 }
 
 void TIntCount::ConsiderLastFourQuarters() {
@@ -81,15 +81,20 @@ void TIntCount::ConsiderLastFourQuarters() {
     hours[quality].TakePeak({legs, hour, factors});
 }
 
-void TIntCount::AddToSums(int quarters) {
-    const auto& [current, uncounted] = curCounts[newest];
+void TIntCount::AddToSums(const CountedTimes::Interval& interval) {
+    const TMovementCounts& current = interval.counts;
     ForEachMovement([&](int a, int m) {
         if (current.quality[a][m] >= cqBad) return;
-        TMovementCounts& sum = uncounted.test(static_cast<std::size_t>(a))
-                                   ? sumUncounted
-                                   : hours[current.quality[a][m]].sumAll;
-        sum.counts[a][m] += current.counts[a][m];
-        sum.intervals[a][m] += quarters;
+        const auto add = [&](TMovementCounts& sum) {
+            sum.counts[a][m] += current.counts[a][m];
+            sum.intervals[a][m] += interval.duration / kQuarterHour;
+        };
+        const auto leg = static_cast<std::size_t>(a);
+        Hours& ofQuality = hours[current.quality[a][m]];
+        const bool isUncounted = interval.uncountedLegs.test(leg);
+        add(isUncounted ? sumUncounted : ofQuality.sumAll);
+        if (interval.unevenLegs.test(leg))
+            add((isUncounted ? missing : ofQuality.sumsOfUneven)[interval.time]);
     });
 }
 
@@ -119,6 +124,17 @@ void TIntCount::PeakHour::Leave(Legs others) {
         volumes.quality[a][m] = cqNone;
         if (factors) factors->quality[a][m] = cqNone;
     });
+}
+
+// A leg that the busiest hours of some days have needs no other: one vehicle in such an hour would
+// bring it another day's rush hour.
+void TIntCount::Hours::LeaveLesserPeaks() {
+    Legs found;
+    for (const PeakHour& each : peaks)
+        if (each.IsBusiestOfDay()) found |= each.legs;
+    for (PeakHour& each : peaks)
+        if (!each.IsBusiestOfDay()) each.Leave(found);
+    std::erase_if(peaks, [](const PeakHour& each) { return each.legs.none(); });
 }
 
 // ---- reducing ----
@@ -198,7 +214,8 @@ private:
     TErrorCheckBase& messages;
 };
 
-void TIntCount::SetIntData(TCNode& node, CountReduction how, TErrorCheckBase& messages) const {
+void TIntCount::SetIntData(TCNode& node, CountReduction how, TErrorCheckBase& messages) {
+    for (Hours& ofQuality : hours) ofQuality.LeaveLesserPeaks();
     const NodeSetter setter(node, messages);
     if (how.method == vmAllTimes)
         SetAverageOfAllTimes(setter);
@@ -207,21 +224,39 @@ void TIntCount::SetIntData(TCNode& node, CountReduction how, TErrorCheckBase& me
     if (how.setPHF) SetPeakHourFactors(setter);
 }
 
+// Where a day has the leg at other times alone, the average of other days stands in: a school's
+// drive would seem busier without the evenings that it has no traffic in.
+double TIntCount::HourlyVolume(const Hours& ofQuality, int approach, int movement) const {
+    const auto quarters = [&](const TMovementCounts& sum) {
+        return double(sum.intervals[approach][movement]);
+    };
+    const auto vehicles = [&](const TMovementCounts& sum) {
+        return double(sum.counts[approach][movement]);
+    };
+    double allVehicles = vehicles(ofQuality.sumAll), allQuarters = quarters(ofQuality.sumAll);
+    for (const auto& [time, ofTime] : missing) {
+        const auto others = ofQuality.sumsOfUneven.find(time);
+        if (others == ofQuality.sumsOfUneven.end() || quarters(others->second) == 0) continue;
+        allVehicles += quarters(ofTime) * vehicles(others->second) / quarters(others->second);
+        allQuarters += quarters(ofTime);
+    }
+    return 4 * allVehicles / allQuarters;
+}
+
 void TIntCount::SetAverageOfAllTimes(const NodeSetter& node) const {
     int64_t shortest = -1, longest = 0; // minutes
     int questionable = 0;
-    const TMovementCounts *const good = &hours[cqGood].sumAll, *const others =
-                                                                   &hours[cqQuestionable].sumAll;
     node.ForEachGroup([&](int a, int m) {
-        const TMovementCounts* sum = &sumUncounted;
-        for (const TMovementCounts* better : {others, good})
-            if (better->intervals[a][m] > 0) sum = better;
-        const int64_t minutes = int64_t{sum->intervals[a][m]} * kQuarterHour;
+        const bool good = hours[cqGood].sumAll.intervals[a][m] > 0;
+        const Hours& used = hours[good ? cqGood : cqQuestionable];
+        const int64_t minutes = int64_t{used.sumAll.intervals[a][m]} * kQuarterHour;
         shortest = shortest < 0 ? minutes : std::min(shortest, minutes);
         longest = std::max(longest, minutes);
-        if (minutes == 0) return;
-        node.SetVolume(a, m, Quotient(4.0 * double(sum->counts[a][m]), sum->intervals[a][m]));
-        questionable += sum == others;
+        if (minutes > 0)
+            node.SetVolume(a, m, std::llround(HourlyVolume(used, a, m)));
+        else if (sumUncounted.intervals[a][m] > 0)
+            node.SetVolume(a, m, 0);
+        questionable += minutes > 0 && !good;
     });
     const std::string from =
         shortest >= 0 && shortest < longest ? std::to_string(shortest) + " to " : "";

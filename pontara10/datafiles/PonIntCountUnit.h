@@ -25,7 +25,7 @@ class TIntCount {
 public:
     void Add(const CountedTimes::Interval& interval);
 
-    void SetIntData(TCNode& node, CountReduction how, TErrorCheckBase& messages) const;
+    void SetIntData(TCNode& node, CountReduction how, TErrorCheckBase& messages);
 
 private:
     using Legs = CountedTimes::Legs;
@@ -33,22 +33,28 @@ private:
         TMovementCounts counts;
         Legs uncountedLegs;
     };
-    // A day's busiest hour, for the legs that were counted in it
+    // A day's busiest hour, and for legs that were not counted in it the busiest that has them
     struct PeakHour {
+        // No leg is number 0, so that stands for the intersection.
+        bool IsBusiestOfDay() const { return legs.test(0); }
+
         Legs legs;
         TMovementCounts volumes; // cqNone for other legs, which have another peak or none
         std::optional<TMovementCounts> factors;
 
         void Leave(Legs others);
     };
+    using SumsByTime = std::map<int, TMovementCounts>; // of the day
     // What is known of the hours of one quality
     struct Hours {
         TMovementCounts sumAll;
+        SumsByTime sumsOfUneven; // legs
         std::vector<PeakHour> peaks;
         std::size_t earlierPeaks = 0; // that are not of the current day
 
         Legs BusiestFor(int64_t total, Legs counted) const;
         void TakePeak(PeakHour hour);
+        void LeaveLesserPeaks();
         TMovementCounts Peak(VolumeMethod method) const;
         std::vector<double> WholeVolumes(const TMovementCounts& average) const;
         TMovementCounts Busiest(const std::vector<double>& wholes) const;
@@ -56,7 +62,8 @@ private:
     class NodeSetter;
 
     void ConsiderLastFourQuarters();
-    void AddToSums(int quarters);
+    void AddToSums(const CountedTimes::Interval& interval);
+    double HourlyVolume(const Hours& ofQuality, int approach, int movement) const;
     void SetAverageOfAllTimes(const NodeSetter& node) const;
     void SetPeakHour(const NodeSetter& node, VolumeMethod method) const;
     void SetPeakHourFactors(const NodeSetter& node) const;
@@ -66,5 +73,6 @@ private:
     int nCounts = 0;                          // quarter hours in a row
     int curDate = -1, curTime = -1;
     IndexedArray<Hours, cqGood, cqQuestionable> hours{};
-    TMovementCounts sumUncounted; // where no day has a count that may be used, nobody came
+    TMovementCounts sumUncounted; // where no other day has a usable count after all, nobody came
+    SumsByTime missing;           // of them those of days that have the leg at other times
 };
