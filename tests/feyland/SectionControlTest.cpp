@@ -103,6 +103,20 @@ TEST_F(SectionControlTest, ASectionThatDoesNotFollowFailsAfterItsFailTime) {
     EXPECT_EQ(log.Count("<14>Output failed for section 1, 14:12"), 1);
 }
 
+TEST_F(SectionControlTest, FreeIsToldAgainEveryMinuteToWhoMayHaveMissedIt) {
+    s.db.actionTable[2][0].actionOperation = 254;
+    JumpTo(14, 6);
+    ASSERT_EQ(status.commandedPattern, 254);
+    const auto& control = s.work.sections.control;
+    for (const int minute : {7, 8}) {
+        Clear(s.work.sections.control[0].commandPending);
+        JumpTo(14, minute);
+        EXPECT_EQ(control[0].commandPending[kPatternSlot - 1], 1);
+        EXPECT_EQ(control[0].commandPending[kSpecFunctSlot - 1], 1);
+        EXPECT_EQ(control[2].commandPending[kPatternSlot - 1], 0) << "it never commanded anything";
+    }
+}
+
 TEST_F(SectionControlTest, KeepsTheCycleTimerOrElseResynchronisesDaily) {
     s.db.reSync = 14 * 60 + 7;
     settings.ssmSystemSyncControlEnable = kEnabled;

@@ -23,6 +23,11 @@ public:
         if (FMSminuteDue(s) && cycle != 0) {
             SupervisePattern(mode);
             SuperviseSpecFunct(mode);
+        } else if (FMSminuteDue(s) && timers.hasCommanded) {
+            // Free, flash and local control are not supervised, but an intersection that was silent
+            // when they began has to learn of them.
+            FMStriggerCommand(s, section, kPatternSlot);
+            FMStriggerCommand(s, section, kSpecFunctSlot);
         }
         if (settings.ssmSystemSyncControlEnable == kEnabled)
             KeepSync(cycle);
@@ -89,6 +94,7 @@ private:
         const bool newPattern = std::exchange(status.commandedPattern, pattern) != pattern;
         const bool newSpecFunct = std::exchange(status.commandedSpecFunct, specFunct) != specFunct;
         const bool newMode = std::exchange(timers.lastLoggedMode, mode) != mode;
+        timers.hasCommanded |= newPattern || newSpecFunct;
         if (newPattern) {
             FMStriggerCommand(s, section, kPatternSlot);
             s.SyslogSend(kLogInfo, "<%d>Section %02d pattern %02d", section + 1, pattern);

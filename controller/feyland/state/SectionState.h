@@ -48,6 +48,7 @@ static_assert(sizeof(SectionStatus) == 16);
 struct SectionTimers {
     uint16_t patternFailSeconds;
     int32_t lastLoggedMode; // -1: none yet
+    uint8_t hasCommanded;   // since the start; before, another system may command the intersections
 };
 
 struct SectionControl {
