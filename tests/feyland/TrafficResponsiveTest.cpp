@@ -99,6 +99,10 @@ TEST_F(TrafficResponse, LevelsChooseThePatternUnlessAQueueDoes) {
                              channels.controlModeStatus}),
                 ElementsAre(17, 0x21, 1));
 
+    Reads(3, 0), Reads(4, 0);
+    ComputeSectionOutputs(s, 1);
+    EXPECT_EQ(channels.value[kOffsetChannel], 50);
+
     Reads(7, 21);
     ComputeSectionOutputs(s, 1);
     EXPECT_THAT((std::vector{status.algorithmPattern, channels.controlModeStatus}),
@@ -106,6 +110,12 @@ TEST_F(TrafficResponse, LevelsChooseThePatternUnlessAQueueDoes) {
     s.db.queueLevels[1][0].splitLevel = 7;
     ComputeSectionOutputs(s, 1);
     EXPECT_EQ(status.algorithmPattern, 0);
+
+    s.db.queueLevels[1][0].splitLevel = 5;
+    ComputeSectionOutputs(s, 1);
+    s.db.algorithm[1].sectionAlgorithm = kNoAlgorithm;
+    FMSalgorithmPeriod(s);
+    EXPECT_EQ(status.algorithmPattern, 0) << "switched off";
 }
 
 TEST_F(TrafficResponse, TheNearestSignatureWins) {

@@ -96,7 +96,12 @@ void FMSalgorithmPeriod(Station& s) {
         }
         uint8_t& shown = s.work.sensors.channelOutputs[section].controlModeStatus;
         const uint8_t algorithm = s.db.algorithm[section].sectionAlgorithm;
-        if (algorithm <= kNoAlgorithm) shown = kNothingChosen;
+        if (algorithm <= kNoAlgorithm) {
+            shown = kNothingChosen;
+            // What an algorithm chose before it was switched off is no longer wanted.
+            SectionStatus& status = s.work.sections.status[section];
+            status.algorithmPattern = status.algorithmSpecFunct = 0;
+        }
         if (algorithm == kSignatureAlgorithm) shown = kBySignature;
         if (algorithm == kAdaptiveAlgorithm) shown = kAdaptively;
     }

@@ -32,7 +32,8 @@ void ComputeCycleChannel(Station& s, int section) {
               : std::max(*first, *second));
 }
 
-// The first input's share of both, in percent.
+// The first input's share of both, in percent; half where neither has traffic, as where both have a
+// little.
 std::optional<int> ShareOfFirstInput(Station& s, int section, Channel channel) {
     const ChannelInputs& inputs = s.db.channelInputs[section][channel];
     const auto first = OutputOf(s, section, inputs.input1),
@@ -41,7 +42,7 @@ std::optional<int> ShareOfFirstInput(Station& s, int section, Channel channel) {
     if (*first + *second != 0) return *first * 100 / (*first + *second);
     s.SyslogSend(kLogNotice, "<%d>Offset/Split calc resulted in division by zero (%d,%d)", *first,
                  *second);
-    return {};
+    return 50;
 }
 
 } // namespace
