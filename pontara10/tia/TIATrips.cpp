@@ -27,9 +27,9 @@ void DevelopmentTrips::AddSitePoint(SiteKind kind, int node) {
 
 namespace {
 
-// How many vehicles use a route's end of a street: those counted on its first turn. A street that
-// is new, as a driveway often is, has no counts. Then it is all who come from the origin, where
-// they were counted at that turn or at the next intersection straight on. Outbound routes are
+// How many vehicles use a route's end of a street: those counted on the route's first turn. A
+// street that is new, as a driveway often is, has no counts. Then it is all who come from the
+// origin. An intersection where nobody was counted is passed straight on. Outbound routes are
 // followed backwards.
 class OriginTraffic {
 public:
@@ -42,18 +42,17 @@ public:
         std::set<int> passed; // streets may lead round in a ring
         for (auto turn = route.begin(); passed.insert(at.to).second;) {
             const bool onRoute = turn != route.end() && Entered(**turn) == at;
-            if (onRoute && Sum(at.to, [leg = Left(**turn).to](const PossibleMovements& way) {
-                               return way.FromNode == leg || way.ToNode == leg;
-                           }) > 0)
+            const bool counted = Sum(at.to, [](const PossibleMovements&) { return true; }) > 0;
+            const PossibleMovements* straight = StraightOn(at);
+            if (onRoute && (counted || *turn != straight) && !IsNew(Left(**turn)))
                 return {at.to, (*turn)->PHFVol};
-            if (Sum(at.to, [](const PossibleMovements&) { return true; }) > 0)
+            if (counted)
                 return {at.to, Sum(at.to, [&](const PossibleMovements& way) {
                             return Entered(way) == at;
                         })};
-            turn += onRoute;
-            const PossibleMovements* straight = StraightOn(at);
             if (!straight) break;
             at = Left(*straight);
+            turn += onRoute;
         }
         return {route.front()->ThruNode, 0};
     }
@@ -68,6 +67,18 @@ private:
     }
     Link Left(const PossibleMovements& way) const {
         return {way.ThruNode, inbound ? way.ToNode : way.FromNode};
+    }
+    // Nobody was counted at either end.
+    bool IsNew(Link link) const {
+        const auto users = [this](int node, int leg) {
+            return Sum(node, [leg](const PossibleMovements& way) {
+                return way.FromNode == leg || way.ToNode == leg;
+            });
+        };
+        if (users(link.from, link.to) > 0) return false;
+        for (const PossibleMovements* bend; (bend = StraightOn(link)) && bend->IsBend;)
+            link = Left(*bend);
+        return users(link.to, link.from) == 0;
     }
     int Sum(int node, auto condition) const {
         int volume = 0;

@@ -172,6 +172,19 @@ TEST_F(Study, ANewDrivewayIsReachedByAllWhoPassIt) {
     expectShares(junction);
 }
 
+// From 17 the way turns at node 3, into a street with counts of its own; from 13 it goes straight
+// on.
+TEST_F(Study, WhereNobodyWasCountedOnlyAStraightWayHasTheNextCount) {
+    for (const char* leg : {"NB", "SB", "EB", "WB"})
+        NetworkBuilder(net).Leg(3, leg, {1, 0}, {1, 0}, {1, 0});
+    dm.PossMove = DoBuildMovementTable(net);
+    const int mall = Develop("Mall", {17, 13}, {20}, {});
+    std::vector<std::pair<int, int>> counts;
+    for (const RouteDetails& route : dm.Routes(mall))
+        if (route.Inbound) counts.emplace_back(route.VolNodeID, route.Vol);
+    EXPECT_THAT(counts, ElementsAre(std::pair(3, 0), std::pair(4, 15)));
+}
+
 TEST_F(Study, ARouteDrawnByHandFollowsTheCountsAsTheOthersDo) {
     const int mall = Mall();
     RouteDetails byHand = dm.Routes(mall)[2];
