@@ -284,5 +284,30 @@ TEST_F(Traffic, ABlockedExitHoldsItsFeedersBackAndLeavesTheCrossingFree) {
     EXPECT_LT(Counted(5, "EB").mIntvlMaxSpeedDelay / 10 / Counted(5, "EB").mExitedVehsNumber, 40);
 }
 
+// Vehicles come into both bays by the inner one.
+TEST_F(Traffic, AShortDoubleBayFillsInBothLanes) {
+    Build([](NetworkBuilder& builder, TCNetwork& made) {
+        builder.Signal(kNode, 5000, 5000);
+        junctions::Streets(builder, made);
+        for (const char* leg : junctions::kLegs) {
+            builder.Leg(kNode, leg, {2, 450}, {2, 300}, {0, 60, true});
+            builder.Bays(kNode, leg, 80, 0);
+        }
+        builder.Timing(kNode, PRETIMED_CONTROLLER_TYPE, 0,
+                       {{1, 22}, {2, 25}, {3, 22}, {4, 25}, {5, 22}, {6, 25}, {7, 22}, {8, 25}});
+    });
+    Schedule(120, 900);
+    std::array<int, 2> turned{};
+    Record([&] {
+        scheduler.ForEachVehicle([&](const TVehicle& vehicle) {
+            if (vehicle.mPrev.mNodeId == kNode && HasEntered(vehicle) &&
+                vehicle.mLastDir == LN_LEFT_TURN && vehicle.mLastLaneId < 2)
+                ++turned[static_cast<std::size_t>(vehicle.mLastLaneId)];
+        });
+    });
+    EXPECT_GT(turned[0], 100);
+    EXPECT_GT(turned[1], turned[0]);
+}
+
 } // namespace
 } // namespace quillon

@@ -141,9 +141,16 @@ private:
                toNode > (useFirst ? Distances(side).first : Distances(side).second);
     }
 
+    // There one may change lanes to the end: all come into a double bay by its inner lane, and a
+    // short one would never fill the other.
+    bool StaysInBay(int side) const {
+        return link.Lane(lane).mLaneStorageLength > 0 &&
+               link.Lane(lane + side).mLaneStorageLength > 0;
+    }
+
     void DecideOptionalLaneChange(double toNode) {
         const double speed = v.mNew.mVehSpeed;
-        if (toNode < motion.LANE_CHANGE_DIST_STEP ||
+        if ((toNode < motion.LANE_CHANGE_DIST_STEP && !StaysInBay(0)) ||
             (toNode < motion.LANE_CHANGE_TICKS * speed / 10 &&
              toNode < speed * speed / (20 * motion.HARD_DECEL)))
             return;
@@ -162,18 +169,19 @@ private:
         if (!NeighbourLaneDistExceeded(-1, false, toNode) &&
             !NeighbourLaneDistExceeded(1, false, toNode))
             return;
-        const auto isOpen = [&](int side) {
-            return (NeighbourLaneDistExceeded(side, true, toNode) ||
-                    NeighbourLaneDistExceeded(side, false, toNode)) &&
-                   link.Lane(lane + side).Serves(v.RouteDirection(1));
-        };
-        const bool left = isOpen(-1), right = isOpen(1);
         const TLink* reverse = link.GetReverseLink();
         const bool fromEdge = !reverse || reverse->node.kind == DrawnKind::Plain;
         const double reference = motion.LC_REFERENCE_SPEED;
-        if ((!left && !right) ||
-            (fromEdge && toNode <= reference * reference / (20 * motion.HARD_DECEL)))
-            return;
+        const bool near = toNode < motion.LANE_CHANGE_DIST_STEP ||
+                          (fromEdge && toNode <= reference * reference / (20 * motion.HARD_DECEL));
+        const auto isOpen = [&](int side) {
+            return (NeighbourLaneDistExceeded(side, true, toNode) ||
+                    NeighbourLaneDistExceeded(side, false, toNode)) &&
+                   link.Lane(lane + side).Serves(v.RouteDirection(1)) &&
+                   (!near || StaysInBay(side));
+        };
+        const bool left = isOpen(-1), right = isOpen(1);
+        if (!left && !right) return;
 
         const LaneCounts counts = CountAhead();
         const bool keepsRight =
