@@ -192,6 +192,28 @@ TEST(SignalHeads, ShowEachMovementOfALaneWhatItNeeds) {
     }
 }
 
+// Its red is a ball, with or without an arrow of its own.
+TEST(SignalHeads, ARightTurnGoesOnRedWhereItMay) {
+    TCNetwork net;
+    const SIM_NetworkTerrain terrain(net);
+    for (const std::vector<SIM_SignalBulbType>& bulbs : {std::vector{RIGHT_BULB_TYPE},
+                                                         {RIGHT_BULB_TYPE, PERM_RIGHT_BULB_TYPE},
+                                                         {RIGHT_BULB_TYPE, FYA_RIGHT_BULB_TYPE}})
+        for (const bool forbidden : {false, true}) {
+            LaneBulbs lane{.noRightTurnOnRed = forbidden};
+            for (const SIM_SignalBulbType bulb : bulbs) {
+                lane.enabled[bulb] = true;
+                lane.directions[bulb] = LN_RIGHT_TURN;
+            }
+            SIM_SignalsBox head(terrain);
+            head.SetSignalBoxByBulbs(lane);
+            head.mBulbs[1].mIsLighted = true;
+            EXPECT_EQ(head.GetTrafficSignal(LN_RIGHT_TURN),
+                      forbidden ? PROT_RED_TRAFFIC_SIGNAL : PERM_RED_TRAFFIC_SIGNAL)
+                << SignalsBoxTypeName(head.SignalsBoxType());
+        }
+}
+
 TEST_F(SignalisedCrossing, HeadsOfAnOutsideControllerKeepTheirChannels) {
     const TemporaryFolder folder;
     net.NetworkFileName = folder / "Grid.pon";

@@ -43,24 +43,30 @@ protected:
     }
 };
 
+// With the through lanes' green, or with an arrow beside the left turns of the side street
 TEST_F(SignalTraffic, VehiclesReactToGreenAndTurnOnRedOnlyAfterAStop) {
-    BuildSignal(PRETIMED_CONTROLLER_TYPE, [](NetworkBuilder& builder, TCTimePlan&) {
-        builder.Leg(kNode, "NB", {1, 60}, {1, 200}, {1, 250});
-        builder.Approach(kNode, "NB").GetLaneGroup(LN_RIGHT_TURN)->SetPhases({}, {{{2}}}, false);
-    });
-    int through = 0, onRed = 0;
-    for (const Passing& one : Watch(900)) {
-        if (kGreenSignals.Has(one.signal))
-            EXPECT_GE(one.since, scheduler.gVehicleTypes->mDriverTypes[one.driver].greenReact);
-        if (one.movement == LN_THRU) EXPECT_EQ(one.signal, PROT_GREEN_TRAFFIC_SIGNAL);
-        const bool turnsOnRed =
-            one.movement == LN_RIGHT_TURN && one.signal == PERM_RED_TRAFFIC_SIGNAL;
-        if (turnsOnRed) EXPECT_EQ(one.speed, 0);
-        through += one.movement == LN_THRU;
-        onRed += turnsOnRed;
+    for (const bool arrow : {false, true}) {
+        BuildSignal(PRETIMED_CONTROLLER_TYPE, [=](NetworkBuilder& builder, TCTimePlan&) {
+            builder.Leg(kNode, "NB", {1, 60}, {1, 200}, {1, 250});
+            const SIM_PhaseIdsBlock own{{{arrow ? 3 : 2}}}, none{};
+            builder.Approach(kNode, "NB")
+                .GetLaneGroup(LN_RIGHT_TURN)
+                ->SetPhases(arrow ? own : none, arrow ? none : own, false);
+        });
+        int through = 0, onRed = 0;
+        for (const Passing& one : Watch(900)) {
+            if (kGreenSignals.Has(one.signal))
+                EXPECT_GE(one.since, scheduler.gVehicleTypes->mDriverTypes[one.driver].greenReact);
+            if (one.movement == LN_THRU) EXPECT_EQ(one.signal, PROT_GREEN_TRAFFIC_SIGNAL);
+            const bool turnsOnRed =
+                one.movement == LN_RIGHT_TURN && one.signal == PERM_RED_TRAFFIC_SIGNAL;
+            if (turnsOnRed) EXPECT_EQ(one.speed, 0);
+            through += one.movement == LN_THRU;
+            onRed += turnsOnRed;
+        }
+        EXPECT_GT(through, 30);
+        EXPECT_GT(onRed, 15) << arrow;
     }
-    EXPECT_GT(through, 30);
-    EXPECT_GT(onRed, 15);
 }
 
 // Against a queue that never clears, a permitted left turn has only the end of each green.

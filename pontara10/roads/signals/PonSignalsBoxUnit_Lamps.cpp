@@ -172,7 +172,9 @@ SIM_TrafficSignalEnum SIM_SignalsBox::GetTrafficSignal(DirectionEnum direction) 
         return is({1, 3, 4}) ? leftOnThrough(PERM_RED_TRAFFIC_SIGNAL) : rightPastHead(2, 3);
     case THRU_BOX_TYPE: return is({0}) ? full() : rightPastHead(2, 3);
     case PROTECTED_LEFT_BOX_TYPE: return is({0, 3, 4}) ? full() : rightPastHead(2, 3);
-    case PROTECTED_RIGHT_BOX_TYPE: return is({0, 5}) ? full() : NA_TRAFFIC_SIGNAL;
+    case PROTECTED_RIGHT_BOX_TYPE:
+        if (!is({0, 5})) return NA_TRAFFIC_SIGNAL;
+        return Lit(1) ? rightOnRed(PROT_RED_TRAFFIC_SIGNAL) : full();
     case PERMITED_LEFT_BOX_TYPE:
     case PERMITED_RIGHT_BOX_TYPE:
         if (is({0, 3, 4, 5})) {
@@ -212,10 +214,12 @@ SIM_TrafficSignalEnum SIM_SignalsBox::GetTrafficSignal(DirectionEnum direction) 
     case FYA_LEFT_BOX_TYPE:
     case FYA_RIGHT_BOX_TYPE:
         if (mSignalsBoxType == FYA_LEFT_BOX_TYPE ? is({0, 3, 4}) : is({0, 5}))
-            return byLamps({{1, PROT_RED_TRAFFIC_SIGNAL},
-                            {3, PROT_YELLOW_TRAFFIC_SIGNAL},
-                            {4, PROT_GREEN_TRAFFIC_SIGNAL},
-                            {2, PERM_GREEN_TRAFFIC_SIGNAL}});
+            return byLamps(
+                {{1, mSignalsBoxType == FYA_LEFT_BOX_TYPE ? PROT_RED_TRAFFIC_SIGNAL
+                                                          : rightOnRed(PROT_RED_TRAFFIC_SIGNAL)},
+                 {3, PROT_YELLOW_TRAFFIC_SIGNAL},
+                 {4, PROT_GREEN_TRAFFIC_SIGNAL},
+                 {2, PERM_GREEN_TRAFFIC_SIGNAL}});
         return mSignalsBoxType == FYA_LEFT_BOX_TYPE ? rightPastHead(3, 4) : NA_TRAFFIC_SIGNAL;
     default: return NA_TRAFFIC_SIGNAL;
     }
