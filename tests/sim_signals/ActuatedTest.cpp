@@ -158,6 +158,36 @@ TEST_F(Actuated, CoordinatedPhasesYieldOnlyAtTheirPointAndGetWhatIsLeft) {
     EXPECT_EQ(Run(signal, 3000), expected);
 }
 
+// Then the green ends for the side street, whoever comes to the curb behind him.
+TEST_F(Actuated, WhoPressesTheButtonBesideARestingGreenWalksAtOnce) {
+    constexpr int kWalk = 70, kClearance = 130, kPressed = 2000;
+    for (const SIM_RecallTypeEnum recall : {MIN_RECALL, PED_RECALL}) {
+        ScriptedController& signal =
+            Make(ACTUATED_CONTROLLER_TYPE, [&](NetworkBuilder&, TCTimePlan& plan) {
+                TCPhase& phase = *plan.GetCPhaseObject(2);
+                phase.mPhaseRecall = recall;
+                phase.mIsPedestrianPhase = true;
+                phase.mWalkTime = kWalk;
+                phase.mFlashDontWalkTime = kClearance;
+            });
+        Run(signal, kPressed - 100);
+        EXPECT_FALSE(signal.ControllerPedestrianWalkSignal(2));
+        signal.PedCall(2);
+        Tick(signal);
+        EXPECT_TRUE(signal.ControllerPedestrianWalkSignal(2)) << recall;
+        signal.Occupy(2, kPressed, kForEver);
+        signal.Occupy(4, kPressed + 10, kForEver);
+        Changes changes;
+        for (int tick = 0; tick < 300; ++tick) {
+            signal.PedCall(2);
+            for (const auto& change : Run(signal, 1)) changes.push_back(change);
+        }
+        ASSERT_FALSE(changes.empty()) << recall;
+        EXPECT_EQ(changes[0], std::pair(kPressed + kWalk + kClearance, std::string("2Y 6Y")))
+            << recall;
+    }
+}
+
 // The longer one lasts beyond the moment at which 1 and 5 would have to end.
 TEST_F(Actuated, APedestrianServiceBeyondItsSplitCostsTheSideStreetsNoCycle) {
     constexpr int kCycle = 900, kCycles = 24;

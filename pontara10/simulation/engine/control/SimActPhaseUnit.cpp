@@ -123,11 +123,16 @@ bool TActPhase::MaxesOut() const {
     return dynamicInfo.nMaxTimer10 >= MaxGreen() && (!keepsCycle || Has(dpYield));
 }
 
+void TActPhase::WalkAnew() {
+    Remove(dpDone);
+    dynamicInfo.nPedTimer10 = 0;
+    Add(dpDoingPed);
+}
+
 void TActPhase::ResetCounters() {
     Remove({dpDone, dpYield}); // they were of the cycle before
     if (PedestriansWait() && !Has(dpDoingPed)) {
-        dynamicInfo.nPedTimer10 = 0;
-        Add(dpDoingPed);
+        WalkAnew();
     } else if (mRecallType >= PED_RECALL && mRecallType != COORD_MIN_RECALL) {
         return;
     }

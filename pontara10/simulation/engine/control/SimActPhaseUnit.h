@@ -67,6 +67,7 @@ public:
     bool IncrementActPhase(int nextBarrier, sActTermCode& termCode);
     void TerminateActPhase();
     void ResetCounters(); // of a coordinated phase that is still green when its turn comes again
+    void WalkAnew();      // beside the green that goes on; its maximum is not renewed
     void ResetSkipLag() { Remove(dpSkipLag); }
 
     TDynamicPhase dynamicInfo{.mSignalIndication = INDICATION_BLANK_RED};

@@ -40,8 +40,16 @@ void TActuatedController::CollectNodeCalls() {
     ForEachNode([](TSignalized& node) { node.UpdateNodeDetectors(); });
 }
 
-void TActuatedController::PedCall(int phase) {
-    if (Runs(phase)) mActPhases[phase].Add(dpPedCall);
+void TActuatedController::PedCall(int id) {
+    if (!Runs(id)) return;
+    TActPhase& phase = mActPhases[id];
+    phase.Add(dpPedCall);
+    // A green that nobody else wants would rest beside the button for ever. Coordinated ones walk
+    // anew in every cycle.
+    const bool nobodyElseCalls = mNextBarrier == kStayGreen || mNextBarrier == kToRest;
+    if (!bCoordinated && nobodyElseCalls && phase.IsGreen() && phase.bPedPhase &&
+        !phase.Has(dpDoingPed))
+        phase.WalkAnew();
 }
 
 // While its switch phase is green, a lane extends that instead of calling its own phases.
