@@ -191,18 +191,25 @@ TEST_F(Actuated, WhoPressesTheButtonBesideARestingGreenWalksAtOnce) {
 // The longer one lasts beyond the moment at which 1 and 5 would have to end.
 TEST_F(Actuated, APedestrianServiceBeyondItsSplitCostsTheSideStreetsNoCycle) {
     constexpr int kCycle = 900, kCycles = 24;
-    for (const auto& [button, clearance, pressed] :
-         {std::tuple{4, 200, 1}, {4, 200, 2}, {4, 200, 5}, {4, 270, 1}, {4, 270, 2}, {2, 270, 1}}) {
-        BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE,
-                    [&, button = button, clearance = clearance](NetworkBuilder&, TCTimePlan& plan) {
-                        for (const int id : {button, button + 4}) {
-                            TCPhase& phase = *plan.GetCPhaseObject(id);
-                            phase.mIsPedestrianPhase = true;
-                            phase.mWalkTime = 70;
-                            phase.mFlashDontWalkTime = int16_t(clearance);
-                        }
-                    },
-                    {{1, 15}, {2, 35}, {3, 15}, {4, 25}, {5, 15}, {6, 35}, {7, 15}, {8, 25}});
+    for (const auto& [button, clearance, pressed, lagging] : {std::tuple{4, 200, 1, false},
+                                                              {4, 200, 2, false},
+                                                              {4, 200, 5, false},
+                                                              {4, 270, 1, false},
+                                                              {4, 270, 2, false},
+                                                              {2, 270, 1, false},
+                                                              {2, 270, 1, true}}) {
+        BuildSignal(
+            ACT_COORDINATED_CONTROLLER_TYPE,
+            [&, button = button, clearance = clearance](NetworkBuilder&, TCTimePlan& plan) {
+                for (const int id : {button, button + 4}) {
+                    TCPhase& phase = *plan.GetCPhaseObject(id);
+                    phase.mIsPedestrianPhase = true;
+                    phase.mWalkTime = 70;
+                    phase.mFlashDontWalkTime = int16_t(clearance);
+                }
+            },
+            {{1, 15}, {2, 35}, {3, 15}, {4, 25}, {5, 15}, {6, 35}, {7, 15}, {8, 25}},
+            lagging ? std::vector{1, 5} : std::vector<int>{});
         ScriptedController signal(scheduler.context, *net.NetNode(kNode));
         Start(signal, 100);
         signal.occupied = 0xFF;
@@ -216,7 +223,8 @@ TEST_F(Actuated, APedestrianServiceBeyondItsSplitCostsTheSideStreetsNoCycle) {
                 greens[id] += !before[id] && signal.mActPhases[id].IsGreen();
         }
         for (int id = 1; id <= 8; ++id)
-            EXPECT_NEAR(greens[id], kCycles, 1) << id << " every " << pressed << ' ' << clearance;
+            EXPECT_NEAR(greens[id], kCycles, 1)
+                << id << " every " << pressed << ' ' << clearance << ' ' << lagging;
     }
 }
 
@@ -367,6 +375,60 @@ TEST_F(Actuated, NoCallsMakeItUnsafeOrForgetful) {
             }
             ASSERT_LE(barriers.size(), 1u)
                 << "round " << round << ", tick " << tick << ": " << Shown(signal);
+        }
+    }
+}
+
+// Splits of any length, with crossings that take longer: who has lost his turn to them comes in the
+// cycle after the next one at the latest, and nobody is cut off on the crosswalk.
+TEST_F(Actuated, LongCrossingsMakeNobodyWaitForEver) {
+    constexpr int kCycle = 1000;
+    Make(ACT_COORDINATED_CONTROLLER_TYPE);
+    std::mt19937 dice(5);
+    const auto between = [&dice](int least, int most) {
+        return least + static_cast<int>(dice() % static_cast<unsigned>(most - least + 1));
+    };
+    const char* rounds = getenv("ROUNDS");
+    for (int round = 0; round < (rounds ? atoi(rounds) : 24); ++round) {
+        Plan().RestoreBack();
+        Plan().YieldPoint = static_cast<eYieldPoint>(round % 3);
+        const int main = between(30, 70) * 10;
+        for (const int left : {1, 3, 5, 7}) {
+            const int length = left % 4 == 1 ? main : kCycle - main;
+            const int split = between(110, length - 140);
+            Plan().GetCPhaseObject(left)->maxSplit = static_cast<int16_t>(split);
+            TCPhase& through = *Plan().GetCPhaseObject(left + 1);
+            through.maxSplit = static_cast<int16_t>(length - split);
+            through.mPhaseDualEntry = through.mIsPedestrianPhase = true;
+            through.mPhaseMinGreen = 90;
+            through.mWalkTime = 50;
+            through.mFlashDontWalkTime = static_cast<int16_t>(between(50, 220));
+            if (between(0, 1)) Plan().SwapPhasePosition(left);
+        }
+        Plan().LayOutPhases("");
+        ScriptedController signal(scheduler.context, *net.NetNode(kNode));
+        Start(signal, 0);
+        const int every = between(30, 600);
+        ByPhase<int> waiting{};
+        for (int tick = 1; tick <= 25 * kCycle; ++tick) {
+            ByPhase<bool> crossed{};
+            for (int id = 1; id <= 8; ++id) {
+                const TActPhase& phase = signal.mActPhases[id];
+                if (between(1, every) == 1) signal.occupied |= PhaseBit(id);
+                if (phase.IsGreen() && between(1, 40) == 1) signal.occupied &= ~PhaseBit(id);
+                if (phase.bPedPhase && between(1, 900) == 1) signal.PedCall(id);
+                crossed[id] = phase.IsGreen() && phase.Has(dpDoingPed);
+            }
+            Tick(signal);
+            for (int id = 1; id <= 8; ++id) {
+                const TActPhase& phase = signal.mActPhases[id];
+                const bool waits = (signal.occupied & PhaseBit(id)) && !phase.IsGreen();
+                waiting[id] = waits ? waiting[id] + 1 : 0;
+                ASSERT_LT(waiting[id], 2 * kCycle)
+                    << "round " << round << ", tick " << tick << ", phase " << id;
+                ASSERT_TRUE(!crossed[id] || phase.IsGreen() || !phase.Has(dpDoingPed))
+                    << "round " << round << ", tick " << tick << ", phase " << id;
+            }
         }
     }
 }

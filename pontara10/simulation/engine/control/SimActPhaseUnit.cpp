@@ -50,6 +50,7 @@ void TActPhase::StartActPhase() {
     if (called) Add(dpVehCall);
     dynamicInfo.GapTimer10 = static_cast<int16_t>(maxGap10);
     dynamicInfo.nGreenTime10 = dynamicInfo.nMaxTimer10 = dynamicInfo.nPedTimer10 = 0;
+    endsLate = false;
     Show(INDICATION_GREEN);
 }
 
@@ -78,6 +79,7 @@ bool TActPhase::IncrementActPhase(int nextBarrier, sActTermCode& termCode) {
 
 void TActPhase::TimeGreen(sActTermCode& termCode) {
     TDynamicPhase& timers = dynamicInfo;
+    endsLate = Has(dpYield) && !Has(dpDone);
     timers.nMaxTimer10 = OneMore(timers.nMaxTimer10);
     timers.nPedTimer10 = OneMore(timers.nPedTimer10);
     if (timers.GapTimer10 > 0) --timers.GapTimer10;
@@ -92,7 +94,10 @@ void TActPhase::TimeGreen(sActTermCode& termCode) {
         termCode += tcPed;
     }
     if (controller->bCoordinated && ReachesYield()) Add(dpYield);
-    if (!hadMinimum || Has(dpDoingPed)) return;
+    if (!hadMinimum || Has(dpDoingPed)) {
+        endsLate = Has(dpYield);
+        return;
+    }
 
     if (MaxesOut()) {
         Add(dpDone);

@@ -72,6 +72,9 @@ public:
 
     TDynamicPhase dynamicInfo{.mSignalIndication = INDICATION_BLANK_RED};
     const TActuatedController* controller = nullptr;
+    // In this tick: its force-off point had passed, but those who cross beside it or its minimum
+    // kept it green.
+    bool endsLate = false;
 
     int32_t nemaPhase = 0;
     bool mActPhaseIsActive = false; // the plan has it

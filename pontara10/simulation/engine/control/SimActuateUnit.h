@@ -122,9 +122,9 @@ private:
     bool AllRingsInCoordPhase() const;
     bool InPermissiveWindow(int phase) const {
         return mWindows[phase].Holds(mControllerCycleTime, mSignalControllerCycle) ||
-               HasClosedBehindPedestrians(phase);
+               HasClosedBehindLateGreen(phase);
     }
-    bool HasClosedBehindPedestrians(int phase) const;
+    bool HasClosedBehindLateGreen(int phase) const;
     void SetPermissiveWindows();
     void FindCycleStart();
     void ChangeTimePlan();

@@ -26,14 +26,14 @@ bool TActuatedController::AllRingsInCoordPhase() const {
     return green;
 }
 
-// Those who cross beside a coordinated green hold it beyond the phase's window.
-bool TActuatedController::HasClosedBehindPedestrians(int phase) const {
+// A coordinated green that ends late takes those behind it along, though their window has closed.
+bool TActuatedController::HasClosedBehindLateGreen(int phase) const {
     return std::ranges::any_of(mActivePhase, [&](int id) {
         if (id == 0 || !mActPhases[id].IsCoordinated()) return false;
         const TActPhase& green = mActPhases[id];
-        return green.IsGreen() && green.Has(dpYield) && green.Has(dpDoingPed) &&
+        return green.IsGreen() && green.endsLate &&
                InCycle(mControllerCycleTime - mWindows[phase].to) <
-                   green.WalkTime10 + green.DontWalkTime10;
+                   std::max(green.WalkTime10 + green.DontWalkTime10, green.minGreen10);
     });
 }
 
