@@ -41,36 +41,48 @@ void Build(QuadraticWarrantCurve& curve, const PedestrianCurve& chosen) {
     curve.yAxisTitle = "Total of All Pedestrians Crossing Major Street (PPH)";
 }
 
-// Whether nobody counted in a part of the hour, which belongs to a pause of an hour or longer. What
-// is shorter had no gap: a typed 0 may leave no record. One count may stand for all until the next,
-// though not for more than its hour.
-bool ReachesIntoPause(const CollectionOf<Gap>& gaps, Time start) {
-    constexpr int kQuarters = kDay / kQuarterHour, kQuartersOfHour = kHour / kQuarterHour;
-    using Quarters = std::bitset<kQuarters>;
-    const auto at = [](Time quarter) {
-        return static_cast<size_t>((quarter % kQuarters + kQuarters) % kQuarters);
-    };
-    Quarters recorded;
-    for (const Gap& gap : gaps) {
-        const Time begin = gap.beginTime.value, end = std::min(gap.endTime.value, begin + kHour);
+using QuarterHours = std::bitset<kDay / kQuarterHour>;
+
+size_t IndexOf(Time quarter) {
+    constexpr Time kQuarters = kDay / kQuarterHour;
+    return static_cast<size_t>((quarter % kQuarters + kQuarters) % kQuarters);
+}
+
+// One count may stand for all until the next, though not for more than its hour.
+template <typename Record> QuarterHours CountedIn(const CollectionOf<Record>& records) {
+    QuarterHours recorded;
+    for (const Record& record : records) {
+        const Time begin = record.beginTime.value,
+                   end = std::min(record.endTime.value, begin + kHour);
         for (Time time = begin; time < end; time += kQuarterHour)
-            recorded.set(at(time / kQuarterHour));
+            recorded.set(IndexOf(time / kQuarterHour));
     }
-    Quarters counted = recorded;
-    for (Time quarter = 0; quarter < kQuarters; ++quarter) {
-        if (!recorded[at(quarter)]) continue;
-        for (int step = 1; step < kQuartersOfHour; ++step) {
-            if (recorded[at(quarter + step)] || recorded[at(quarter - step)]) break;
-            counted.set(at(quarter + step));
+    QuarterHours counted = recorded;
+    for (Time quarter = 0; quarter < kDay / kQuarterHour; ++quarter) {
+        if (!recorded[IndexOf(quarter)]) continue;
+        for (Time step = 1; step < kHour / kQuarterHour; ++step) {
+            if (recorded[IndexOf(quarter + step)] || recorded[IndexOf(quarter - step)]) break;
+            counted.set(IndexOf(quarter + step));
         }
     }
+    return counted;
+}
 
+// Whether a part of the hour belongs to a pause: an hour or more in which nobody counted gaps,
+// though pedestrians, or nobody counted at all. What is shorter had no gap, since a typed 0 may
+// leave no record.
+bool ReachesIntoPause(const CollectionOf<Gap>& gaps, const CollectionOf<UnitVolume>& pedestrians,
+                      Time start) {
+    constexpr Time kQuartersOfHour = kHour / kQuarterHour;
+    const QuarterHours withGaps = CountedIn(gaps), withPedestrians = CountedIn(pedestrians);
     const Time first = start / kQuarterHour;
-    int empty = 0; // in a row
+    bool wasThere = false;
+    int pause = 0;
     for (Time quarter = first - kQuartersOfHour + 1; quarter < first + 2 * kQuartersOfHour - 1;
          ++quarter) {
-        empty = counted[at(quarter)] ? 0 : empty + 1;
-        if (empty >= kQuartersOfHour) return true;
+        const bool isThere = withPedestrians[IndexOf(quarter)];
+        if (std::exchange(wasThere, isThere) != isThere || withGaps[IndexOf(quarter)]) pause = 0;
+        if (!withGaps[IndexOf(quarter)] && ++pause == kQuartersOfHour) return true;
     }
     return false;
 }
@@ -81,7 +93,8 @@ bool PedestrianVolume2003Criterion::HasTooFewGaps(const Approach& approach, Time
     const auto tooFew = [&](bool secondList) {
         const int32_t gaps = approach.GetGapCountInHour(start, secondList);
         return gaps >= 0 && gaps < 60 &&
-               !ReachesIntoPause(secondList ? approach.gaps2 : approach.gaps1, start);
+               !ReachesIntoPause(secondList ? approach.gaps2 : approach.gaps1, approach.pedVolumes,
+                                 start);
     };
     return tooFew(false) || (ReadFlag(approach.medianRefuge, false) && tooFew(true));
 }

@@ -212,6 +212,7 @@ TEST(Warrant4, Of2003TakesNoPauseForAnHourWithoutGaps) {
     };
     for (const Case& at : {Case{{16, 17, 15, 16, 18, 16, 15, 17}, 0},
                            {{14, 13, 15, 14, 14, 13, 14, 15}, 2},
+                           {{14, 13, 15, 14, 14, 13, -1, -1}, 2},    // none in the last half hour
                            {{30, -1, -1, 25, -1, 31, -1, 22}, 2},    // typed zeros
                            {{55, -1, -1, -1, 58, -1, -1, -1}, 2}}) { // counts of whole hours
         Site site(kFederal2003);
