@@ -103,12 +103,11 @@ BlockedLane SignalizedEngine::SharedLaneBlockingFlow(int left, float satFlow, fl
     lane.time = std::max(0.0f, permittedGreen - unblocked - beforeBlock);
     const int through = OpposingPartner(left), opposingLeft = ApproachPartner(through),
               right = through + 10;
-    const float lefts = IntVolumeN[opposingLeft], rights = IntVolumeN[right];
-    const bool apart = IntRightLaneInfluenceN[left] == "No";
+    const float lefts = IntVolumeN[opposingLeft];
     if (IntLanesN[through] != 1 || lefts <= 0 || IntLanesN[opposingLeft] != 0) return lane;
-    if (IntLanesN[right] != 0 && rights >= 0.001f && !apart) return lane;
 
-    const float volume = IntVolumeN[through] + lefts + (apart && IntLanesN[right] > 0 ? 0 : rights);
+    const float volume =
+        IntVolumeN[through] + lefts + (IntLanesN[right] > 0 ? 0 : IntVolumeN[right]);
     const double portion = lefts / (volume + 0.0001f);
     const double followers = lane.time / 3.6;
     lane.equivalent =
