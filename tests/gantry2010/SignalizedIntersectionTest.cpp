@@ -155,6 +155,25 @@ TEST(SignalizedIntersection, LeftTurnsBlockASharedLane) {
     EXPECT_LT(capacity(120), capacity(40));
 }
 
+// They pass in the gaps that the left turns opposite make, wherever others turn right there.
+TEST(SignalizedIntersection, RightTurnsInALaneOfTheirOwnDontBlockTheLeftTurnsOpposite) {
+    for (const int lanesOfLefts : {0, 1}) {
+        const auto delay = [=](float rights) {
+            TestIntersection i;
+            i.Pretimed();
+            for (const int through : {2, 4, 6, 8})
+                i.LeftWithThrough(through), i.Lanes(through, 0, 1, 1),
+                    i.Volumes(through, 60, 350, through == 6 ? rights : 0);
+            i.Lanes(2, lanesOfLefts, 1, 1);
+            EXPECT_EQ(i.Run(), 0);
+            return i->TimerGroupUniformDelay[1][2][LeftSlot] +
+                   i->TimerGroupIncDelay[1][2][LeftSlot];
+        };
+        EXPECT_NEAR(delay(1), delay(0), 1) << lanesOfLefts;
+        EXPECT_GE(delay(100), delay(1)) << lanesOfLefts;
+    }
+}
+
 TEST(SignalizedIntersection, ASplitPhaseKnowsNoOpposingTraffic) {
     TestIntersection i;
     i.Pretimed();
@@ -212,6 +231,54 @@ TEST(SignalizedIntersection, AnInitialQueueBringsTheSaturatedPass) {
     EXPECT_FLOAT_EQ(i->IntVolumeN[1][2], 400); // the test demand of the first pass is gone
     EXPECT_NEAR(i->IntSaturatedCapacityN[1][2], c, 0.5);
     EXPECT_FLOAT_EQ(i->TimerGroupD3Delay[1][6][ThroughSlot], 0);
+}
+
+TEST(SignalizedIntersection, AQueueHoldsUpLeftTurnsForAsLongAsItLasts) {
+    const auto facing = [](float queued, float lefts, float ownQueue = 0) {
+        TestIntersection i;
+        i.Pretimed();
+        for (const int through : {2, 4, 6, 8})
+            i.LeftWithThrough(through), i.Lanes(through, 1, 1, 1), i.Volumes(through, 80, 400, 0);
+        i->IntVolumeN[1][1] = lefts;
+        i->IntInitialQueN[1][1] = ownQueue;
+        i->IntInitialQueN[1][2] = queued;
+        EXPECT_EQ(i.Run(), 0);
+        return std::pair(i->TimerGroupCapacity[1][6][LeftSlot],
+                         i->TimerGroupUniformDelay[1][6][LeftSlot] +
+                             i->TimerGroupIncDelay[1][6][LeftSlot] +
+                             i->TimerGroupD3Delay[1][6][LeftSlot]);
+    };
+    // While the others stream, two a cycle turn at its end; they stop after queued / (c - v) hours.
+    const double duringQueue = 2 * 3600 / 68.0, c = 1900 * 30 / 68.0;
+    const auto [free, delay] = facing(0, 80);
+    for (const float queued : {1.0f, 60.0f})
+        EXPECT_NEAR(facing(queued, 80).first,
+                    free + (duringQueue - free) * queued / (c - 400) / 0.25, 0.5);
+    EXPECT_NEAR(facing(1, 80).second, delay, 0.5);
+    // Through a lane that is full, everybody follows at most the one who was left over.
+    for (const float queued : {0.0f, 1.0f, 60.0f}) {
+        const float full = facing(queued, 80).first;
+        for (const float lefts : {0.98f * full, 1.02f * full}) {
+            const float longer = facing(queued, lefts, 1).second - facing(queued, lefts).second;
+            EXPECT_GT(longer, 0) << queued << " opposite, " << lefts;
+            EXPECT_LT(longer, 3600 / full + 1) << queued << " opposite, " << lefts;
+        }
+    }
+}
+
+TEST(SignalizedIntersection, AQueueOfTurnsWaitsInTheLaneThatTheyShare) {
+    const auto delay = [](int movement, float queued) {
+        TestIntersection i;
+        i.Pretimed();
+        for (const int through : {2, 4, 6, 8})
+            i.LeftWithThrough(through), i.Lanes(through, 0, 1, 0), i.Volumes(through, 20, 300, 30);
+        i->IntInitialQueN[1][movement] = queued;
+        EXPECT_EQ(i.Run(), 0);
+        return i->IntApproachDelay[1][2];
+    };
+    EXPECT_GT(delay(2, 10), delay(2, 0) + 1);
+    EXPECT_EQ(delay(5, 10), delay(2, 10));
+    EXPECT_EQ(delay(12, 10), delay(2, 10));
 }
 
 TEST(SignalizedIntersection, AQueueGoesOnIntoTheNextPeriod) {

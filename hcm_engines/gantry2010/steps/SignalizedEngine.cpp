@@ -9,12 +9,12 @@ void SignalizedEngine::Compute() {
         FormLaneGroups();
         SetInitialQueues(period);
         if (saturationPass) {
-            IterateOver(false);
+            Iterate();
             SetTimerGreensAndCycle();
             CarryPeriodState(2, period);
             FormLaneGroups();
         }
-        IterateOver(true);
+        Iterate();
         BlendSaturatedResults();
         FinishPeriodResults();
     }
@@ -26,13 +26,12 @@ void SignalizedEngine::Compute() {
 }
 
 // There is no test for convergence: the running averages of the steps settle over the iterations.
-void SignalizedEngine::IterateOver(bool blending) {
+void SignalizedEngine::Iterate() {
     int& iteration = record.IterationNbr;
     for (iteration = 1; iteration <= maxIterations; ++iteration) {
         SetProportionOnGreen();
         SetPedBikeFactors();
         IterationStep(iteration == maxIterations);
-        if (blending) BlendSaturatedCapacity();
     }
 }
 

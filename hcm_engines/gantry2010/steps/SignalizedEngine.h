@@ -81,6 +81,20 @@ struct SharedLaneLayout {
     float volume;                                 // veh/h, of all movements in the through lanes
     float satLeft, satThrough, satRight, satOnly; // veh/h/ln; satOnly: a single lane without turns
 };
+
+// Vehicles that a period begins with, by the lanes in which they wait: a turn without any waits in
+// the through lanes.
+struct QueuesAtStart {
+    float left, through, right;
+};
+
+// For how many hours of the period each lane group meets what the first pass has found: all that
+// were queued at the start at saturation. By timer and lane group.
+struct QueueInfluence {
+    float held[9][4] = {};    // by the queues of others
+    float longest[9][4] = {}; // by those or its own
+};
+
 // Forming a lane group names it and counts its lanes; the iterations refresh its flows.
 enum class Layout { Form, Refresh };
 
@@ -98,10 +112,10 @@ public:
     // Periods and passes
     void SetTimerGreensAndCycle();
     void CarryPeriodState(int stage, int period);
+    QueuesAtStart QueuesBefore(int period, const TimerMovements& m) const;
     void SetInitialQueues(int period);
     bool PrepareSaturationPass(int period);
-    float UnmetDemandDurations(float (&hours)[9][4]) const; // returns the mean of those above 0
-    void BlendSaturatedCapacity();
+    QueueInfluence InfluenceOfInitialQueues() const;
 
     // Who serves, opposes and accompanies whom
     TimerMovements MovementsOf(int timer) const;
@@ -206,7 +220,7 @@ private:
     void SetRightValues(const TimerMovements& m);
     void SetBlockedPeriodFlow(const TimerMovements& m);
 
-    void IterateOver(bool blending);
+    void Iterate();
     void DrawQueues(bool last, const TimerMovements& m);
     void DrawSingleGreen(bool last, int timer, int slot, int movement, float portionOnGreen,
                          float green, float red, float longestGreen);

@@ -1,4 +1,5 @@
 #include "SignalizedEngine.h"
+#include <utility>
 
 void SignalizedEngine::SetTimerGreensAndCycle() {
     for (int phase = 1; phase <= 8; ++phase)
@@ -50,27 +51,31 @@ void SignalizedEngine::CarryPeriodState(int stage, int period) {
         }
 }
 
+// What waits at the start in the lanes of each lane group's movement.
+QueuesAtStart SignalizedEngine::QueuesBefore(int period, const TimerMovements& m) const {
+    const auto of = [&](int movement, int slot) {
+        return period == 1 ? IntInitialQueN[movement] : TimerGroupFinalQue[m.timer][slot];
+    };
+    QueuesAtStart queues{of(m.L, 1), of(m.T, 2), of(m.R, 3)};
+    if (m.lanesL == 0) queues.through += std::exchange(queues.left, 0.0f);
+    if (m.lanesR == 0) queues.through += std::exchange(queues.right, 0.0f);
+    return queues;
+}
+
 void SignalizedEngine::SetInitialQueues(int period) {
     for (int timer = 1; timer <= 8; ++timer) {
         const TimerMovements m = MovementsOf(timer);
         if (!m.HasLanes()) continue;
-        const float(&left)[4] = TimerGroupFinalQue[timer];
-        const bool first = period == 1;
-        // queue in the lanes of the through movement
-        float pooled = first ? IntInitialQueN[m.T] : left[2];
-        if (!first && m.lanesL == 0) pooled += left[1];
-        if (!first && m.lanesR == 0) pooled += left[3];
+        const QueuesAtStart queues = QueuesBefore(period, m);
         const auto share = [&](int slot) {
-            return m.lanesT > 0 ? pooled * float(TimerGroupLanes[timer][slot]) / float(m.lanesT)
-                                : 0.0f;
-        };
-        const auto own = [&](int movement, int slot) {
-            return first ? IntInitialQueN[movement] : left[slot];
+            return m.lanesT > 0
+                       ? queues.through * float(TimerGroupLanes[timer][slot]) / float(m.lanesT)
+                       : 0.0f;
         };
         float(&initial)[4] = TimerGroupInitialQue[timer];
-        initial[1] = m.lanesL > 0 ? own(m.L, 1) : share(1);
+        initial[1] = m.lanesL > 0 ? queues.left : share(1);
         if (m.lanesT > 0) initial[2] = share(2);
-        initial[3] = m.lanesR > 0 ? own(m.R, 3) : share(3);
+        initial[3] = m.lanesR > 0 ? queues.right : share(3);
     }
 }
 
@@ -89,64 +94,60 @@ bool SignalizedEngine::PrepareSaturationPass(int period) {
             return Ratio(v * saturation, volume) * sharedLanes;
         };
 
-        if (period == 1) {
-            const auto saturate = [&](int movement, int lanes, float v) {
-                if (v <= 0 || IntInitialQueN[movement] <= 0) return;
-                needed = true;
-                IntVolumeN[movement] = lanes > 0 ? float(lanes) * saturation : inSharedLanes(v);
-            };
-            saturate(m.L, m.lanesL, m.vL);
-            saturate(m.T, m.lanesT, m.vT);
-            saturate(m.R, m.lanesR, m.vR);
-            continue;
-        }
-
-        const float(&left)[4] = TimerGroupFinalQue[timer];
-        const float pooled =
-            left[2] + (m.lanesL == 0 ? left[1] : 0) + (m.lanesR == 0 ? left[3] : 0);
-        const bool throughQueued = m.lanesT > 0 && pooled > 0;
+        const QueuesAtStart queues = QueuesBefore(period, m);
+        const bool throughQueued = m.lanesT > 0 && queues.through > 0;
         const auto saturateTurn = [&](int movement, int lanes, float v, float own) {
             if (v <= 0 || !(lanes > 0 ? own > 0 : lanes == 0 && throughQueued)) return;
             needed = true;
             IntVolumeN[movement] = lanes > 0 ? float(lanes) * saturation : inSharedLanes(v);
         };
-        saturateTurn(m.L, m.lanesL, m.vL, left[1]);
+        saturateTurn(m.L, m.lanesL, m.vL, queues.left);
         if (throughQueued && m.vT > 0) {
             needed = true;
             IntVolumeN[m.T] = inSharedLanes(m.vT) + (float(m.lanesT) - sharedLanes) * saturation;
         }
-        saturateTurn(m.R, m.lanesR, m.vR, left[3]);
+        saturateTurn(m.R, m.lanesR, m.vR, queues.right);
     }
     return needed;
 }
 
-float SignalizedEngine::UnmetDemandDurations(float (&hours)[9][4]) const {
-    float sum = 0;
-    int queued = 0;
-    for (auto& row : hours) std::fill(std::begin(row), std::end(row), 0.0f);
+QueueInfluence SignalizedEngine::InfluenceOfInitialQueues() const {
+    float own[9][4] = {}; // h until the lane group's queue has cleared
     for (int timer = 1; timer <= 8; ++timer)
         for (int slot = 1; slot <= 3; ++slot) {
-            const float capacity = TimerGroupSaturatedCapacity[timer][slot],
-                        v = TimerGroupVolume[timer][slot];
-            if (capacity <= 0 || v <= 0 || TimerGroupLanes[timer][slot] < 1) continue;
-            float& duration = hours[timer][slot];
-            duration = capacity <= v ? AnalysisTime
-                                     : std::min(AnalysisTime,
-                                                TimerGroupInitialQue[timer][slot] / (capacity - v));
-            if (duration > 0) sum += duration, ++queued;
+            const float queue = TimerGroupInitialQue[timer][slot];
+            // 0 without a first pass
+            const float saturated = TimerGroupSaturatedCapacity[timer][slot];
+            if (!(queue > 0 && saturated > 0)) continue;
+            const float spare = std::max(saturated, TimerGroupCapacity[timer][slot]) -
+                                TimerGroupVolume[timer][slot];
+            own[timer][slot] = spare > 0 ? std::min(AnalysisTime, queue / spare) : AnalysisTime;
         }
-    return queued ? sum / float(queued) : 0;
-}
 
-void SignalizedEngine::BlendSaturatedCapacity() {
-    float hours[9][4];
-    const float mean = UnmetDemandDurations(hours);
+    // The mean of the other lane groups' queues, by their vehicles
+    const auto others = [&](int timer, int slot) {
+        float sum = 0, vehicles = 0;
+        for (int t = 1; t <= 8; ++t)
+            for (int s = 1; s <= 3; ++s) {
+                if (t == timer && s == slot) continue;
+                const float queue = own[t][s] > 0 ? TimerGroupInitialQue[t][s] : 0;
+                sum += queue * own[t][s];
+                vehicles += queue;
+            }
+        return Ratio(sum, vehicles);
+    };
+    QueueInfluence influence;
     for (int timer = 1; timer <= 8; ++timer)
         for (int slot = 1; slot <= 3; ++slot) {
-            const int movement = TimerPhaseAssign[timer][slot];
-            const float share =
-                Ratio(hours[timer][slot] > 0 ? hours[timer][slot] : mean, AnalysisTime);
-            IntCapacityN[movement] =
-                IntSaturatedCapacityN[movement] * share + (1 - share) * IntCapacityN[movement];
+            float &held = influence.held[timer][slot], &longest = influence.longest[timer][slot];
+            if (slot == 1 && TimerPermEffGreen[timer] > 0) {
+                const int opposing =
+                    OpposingMovements(timer, TimerPhaseAssign[timer][1]).throughTimer;
+                held = longest = own[opposing][CriticalSharedSlot(opposing)];
+            } else {
+                held = others(timer, slot);
+                longest = std::max(held, own[timer][slot]);
+            }
         }
+    return influence;
 }

@@ -2,25 +2,36 @@
 #include <cmath>
 
 void SignalizedEngine::BlendSaturatedResults() {
-    float hours[9][4];
-    const float mean = UnmetDemandDurations(hours);
+    const QueueInfluence hours = InfluenceOfInitialQueues();
     const float T = AnalysisTime;
     for (int timer = 1; timer <= 8; ++timer)
         for (int slot = 1; slot <= 3; ++slot) {
-            const float share = Ratio(hours[timer][slot] > 0 ? hours[timer][slot] : mean, T);
-            const auto blend = [&](float saturated, float& value) {
+            const float held = hours.held[timer][slot], longest = hours.longest[timer][slot];
+            const auto blend = [&](float saturated, float& value, float duration) {
+                const float share = Ratio(duration, T);
                 value = float(saturated * share + value * (1.0 - share));
             };
-            blend(TimerGroupSaturatedCapacity[timer][slot], TimerGroupCapacity[timer][slot]);
-            blend(TimerGroupSaturatedDelay[timer][slot], TimerGroupUniformDelay[timer][slot]);
-            blend(TimerGroupStopRateSat[timer][slot], TimerGroupStopRate[timer][slot]);
-            blend(TimerGroupSaturatedQueue[timer][slot], TimerGroupUniformQueue[timer][slot]);
+            const auto blendCapacity = [&](float saturated, float& value) {
+                blend(std::min(saturated, value), value, held);
+            };
+            const int movement = TimerPhaseAssign[timer][slot];
+            blendCapacity(IntSaturatedCapacityN[movement], IntCapacityN[movement]);
+            blendCapacity(TimerGroupSaturatedCapacity[timer][slot],
+                          TimerGroupCapacity[timer][slot]);
+            blend(TimerGroupSaturatedDelay[timer][slot], TimerGroupUniformDelay[timer][slot],
+                  longest);
+            blend(TimerGroupStopRateSat[timer][slot], TimerGroupStopRate[timer][slot], longest);
+            blend(TimerGroupSaturatedQueue[timer][slot], TimerGroupUniformQueue[timer][slot],
+                  longest);
         }
 
     for (int timer = 1; timer <= 8; ++timer) {
         if (!MovementsOf(timer).HasLanes()) continue;
         for (int slot = 1; slot <= 3; ++slot) {
-            const float c = TimerGroupCapacity[timer][slot], v = TimerGroupVolume[timer][slot];
+            // An initial queue has the green that it asks for.
+            const float c =
+                std::max(TimerGroupCapacity[timer][slot], TimerGroupSaturatedCapacity[timer][slot]);
+            const float v = TimerGroupVolume[timer][slot];
             const int lanes = TimerGroupLanes[timer][slot];
             float final = 0, delay = 0, stops = 0, queue = 0, clears = 0;
             if (c > 0 && v > 0 && lanes > 0 && T > 0) {
