@@ -10,19 +10,23 @@ TEST(Platoons, OverlapWithAGreen) {
         int percent;
     };
     const Case cases[] = {
-        {{15, 20}, {10, 30}, {90, 90}, 100},   // both move to 13
-        {{50, 20}, {10, 30}, {90, 90}, 0},     // 48 to 68 against 13 to 43
-        {{35, 20}, {10, 30}, {90, 90}, 50},    // 33 to 43
-        {{82, 20}, {0, 30}, {90, 90}, 35},     // the platoon wraps: 93 to 100
-        {{5, 20}, {75, 30}, {90, 90}, 25},     // the green wraps: 72 to 102 against 97 to 117
-        {{70, 25}, {85, 30}, {90, 90}, 64},    // both: 82 to 112 against 73 to 98
-        {{170, 20}, {45, 30}, {120, 60}, 100}, // the platoon of 50 is on green, that of 110 is not
-        {{80, 20}, {10, 20}, {60, 120}, 70},   // the second green, 72 to 92, against 78 to 98
-        {{15, 20}, {10, 30}, {180, 60}, 0},
+        {{15, 20}, {10, 30}, {90, 90}, 100},  // both start together
+        {{50, 20}, {10, 30}, {90, 90}, 0},    // 35 to 55 s after the start of a green of 30 s
+        {{35, 20}, {10, 30}, {90, 90}, 50},   // 20 to 40
+        {{82, 20}, {0, 30}, {90, 90}, 85},    // 3 s before the next green
+        {{5, 20}, {75, 30}, {90, 90}, 75},    // 15 to 35
+        {{70, 25}, {85, 30}, {90, 90}, 64},   // 9 s before it
+        {{50, 20}, {0, 60}, {90, 90}, 90},    // late in a long green, 42 to 62
+        {{170, 20}, {45, 30}, {120, 60}, 50}, // every other platoon
+        {{80, 20}, {10, 20}, {60, 120}, 70},  // every other green, 6 to 26
+        {{15, 20}, {10, 30}, {180, 60}, 33},
     };
     for (const Case& c : cases)
-        EXPECT_EQ(PercentArrivingOnGreen(c.platoon, c.green, c.cycles), c.percent)
-            << c.platoon.start;
+        for (const int clock : {0, 20, 77}) // nobody can tell when it was set
+            EXPECT_EQ(PercentArrivingOnGreen({c.platoon.start + clock, c.platoon.duration},
+                                             {c.green.start + clock, c.green.duration}, c.cycles),
+                      c.percent)
+                << c.platoon.start;
 }
 
 TEST(Platoons, TakeLongerWhereTheyCannotReachTheLinksSpeed) {

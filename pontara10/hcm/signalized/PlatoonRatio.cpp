@@ -42,6 +42,11 @@ const TCLaneGroup* GroupToOppositeLeg(const TCNode& node, int approach) {
     return nullptr;
 }
 
+// Those who leave the signal `up` in a platoon
+const TCLaneGroup* GroupThatLeavesFor(const TCNode& node, const TCNode& up) {
+    return GroupToOppositeLeg(up, up.FindClassicThruApproachId(ApproachOnFreeRouteTo(up, node)));
+}
+
 // Seconds between the vehicles of a platoon, by its speed in feet a second.
 double TimeGap(int speed) {
     struct Point {
@@ -66,10 +71,10 @@ int FeetPerSecond(const TCApproach& approach) {
 
 // ---- the greens ----
 
-// The last even phase that protects the through movement; 0 for none.
-int CoordinatedPhase(const TCNode& signal, int approach) {
+// The last even phase that protects the lane group; 0 for none.
+int CoordinatedPhase(const TCLaneGroup* through) {
     int found = 0;
-    if (const TCLaneGroup* through = signal.GetLG(approach, LN_THRU))
+    if (through)
         for (const int phase : through->ProtPhases().ids)
             if (phase > 0 && phase % 2 == 0) found = phase;
     return found;
@@ -82,8 +87,8 @@ int PhaseStart(const TCNode& signal, int phase) {
 
 int ArrivalsOnGreen(const TCNode& node, int approach, const TCNode& up, int vehicles,
                     int distance) {
-    const int phase = CoordinatedPhase(node, approach);
-    const int upstreamPhase = CoordinatedPhase(up, ApproachWhoseWalkEndsAt(up, node));
+    const int phase = CoordinatedPhase(node.GetLG(approach, LN_THRU));
+    const int upstreamPhase = CoordinatedPhase(GroupThatLeavesFor(node, up));
     const int speed = FeetPerSecond(*node.GetApproach(approach));
     const int duration = PlatoonDuration(vehicles, distance, speed);
     if (phase == 0 || upstreamPhase == 0 || duration == 0) return 0;
@@ -108,10 +113,8 @@ bool GoesMostlyStraight(const TCApproach& approach) {
 
 int PlatoonSize(const TCNode& node, const TCNode& up) {
     const TCLaneGroup* arriving = GroupToOppositeLeg(node, ApproachOnFreeRouteTo(node, up));
-    const TCLaneGroup* leaving =
-        GroupToOppositeLeg(up, up.FindClassicThruApproachId(ApproachOnFreeRouteTo(up, node)));
-    if (!arriving || arriving->mLaneGroupLanesNumber <= 0 || !leaving || !up.Plan() ||
-        up.Plan()->mTimePlanCycle <= 0)
+    if (!arriving || arriving->mLaneGroupLanesNumber <= 0 || !GroupThatLeavesFor(node, up) ||
+        !up.Plan() || up.Plan()->mTimePlanCycle <= 0)
         return 0;
     const int volumePerLane = Nearest(static_cast<double>(GetTIAFutureVolume(arriving)) /
                                       arriving->mLaneGroupLanesNumber);
@@ -131,42 +134,25 @@ int PlatoonDuration(int vehicles, int distance, int speed) {
 
 int PlatoonOverlap(TimeWindow platoon, TimeWindow green, int cycle) {
     const auto tenth = [](TimeWindow window) { return Nearest(window.duration * 10 / 100.0); };
-    const int greenStart =
-        (green.start < platoon.start ? green.start + tenth(green) : green.start - tenth(green)) %
-        cycle;
-    int arrival = platoon.start < greenStart ? platoon.start + tenth(platoon)
-                                             : platoon.start - tenth(platoon);
-    arrival %= cycle;
-    const int greenEnd = greenStart + green.duration, platoonEnd = arrival + platoon.duration;
-    const bool greenWraps = cycle < greenEnd, platoonWraps = cycle < platoonEnd;
-
-    const auto length = [](int from, int to) { return std::max(to - from, 0); };
-    const int both = std::max(arrival, greenStart);
-    if (greenWraps && platoonWraps)
-        return length(both, cycle) + length(cycle, std::min(platoonEnd, greenEnd));
-    if (platoonWraps)
-        return length(both, std::min(cycle, greenEnd)) +
-               length(std::max(cycle, cycle + greenStart), std::min(platoonEnd, cycle + greenEnd));
-    if (greenWraps)
-        return length(both, std::min(platoonEnd, cycle)) +
-               length(std::max(cycle, cycle + arrival), std::min(cycle + platoonEnd, greenEnd));
-    return length(both, std::min(platoonEnd, greenEnd));
+    const auto overlap = [&](int after) { // the start of a green
+        int length = 0;
+        for (int start = 0; start < after + platoon.duration; start += cycle)
+            length += std::max(std::min(start + green.duration, after + platoon.duration) -
+                                   std::max(start, after),
+                               0);
+        return length;
+    };
+    const int after = ((platoon.start - green.start) % cycle + cycle) % cycle,
+              nearer = tenth(green) + tenth(platoon);
+    return std::max(overlap(std::max(after - nearer, 0)), overlap(std::min(after + nearer, cycle)));
 }
 
 int PercentArrivingOnGreen(TimeWindow platoon, TimeWindow green, CyclePair cycles) {
-    if (platoon.duration <= 0 || cycles.node <= 0) return 0;
-    int onGreen = 0;
-    if (cycles.node == cycles.upstream) {
-        onGreen = PlatoonOverlap(platoon, green, cycles.node);
-    } else if (cycles.node == 2 * cycles.upstream) {
-        for (int start = platoon.start % cycles.upstream; start < cycles.node;
-             start += cycles.upstream)
-            onGreen += PlatoonOverlap({start, platoon.duration}, green, cycles.node);
-    } else if (cycles.upstream == 2 * cycles.node) {
-        for (int start = green.start % cycles.node; start < cycles.upstream; start += cycles.node)
-            onGreen += PlatoonOverlap(platoon, {start, green.duration}, cycles.upstream);
-    }
-    return std::clamp(Nearest(100.0 * onGreen / platoon.duration), 0, 100);
+    if (platoon.duration <= 0 || cycles.node <= 0 || cycles.upstream <= 0) return 0;
+    int onGreen = 0, platoons = 0;
+    for (int later = 0; later < cycles.node; later += cycles.upstream, ++platoons)
+        onGreen += PlatoonOverlap({platoon.start + later, platoon.duration}, green, cycles.node);
+    return std::clamp(Nearest(100.0 * onGreen / (platoons * platoon.duration)), 0, 100);
 }
 
 float Coordination::GetPlatoonRate(const TCNode& node, int approach, DirectionEnum) {

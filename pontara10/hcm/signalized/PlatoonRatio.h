@@ -16,12 +16,12 @@ int PlatoonDuration(int vehicles, int distance, int speed);
 struct TimeWindow {
     int start, duration;
 };
-// Drivers adapt: before the overlap is measured, each of the two moves towards the other by a tenth
-// of its duration.
+// Both come back with every cycle. Drivers adapt: before the overlap is measured, each of the two
+// moves by a tenth of its duration, until they start together.
 int PlatoonOverlap(TimeWindow platoon, TimeWindow green, int cycle);
 
 struct CyclePair {
-    int node, upstream;
+    int node, upstream; // one of them a multiple of the other
 };
-// 0 to 100; 0 unless the cycles are equal or one is twice the other.
+// 0 to 100, of all platoons
 int PercentArrivingOnGreen(TimeWindow platoon, TimeWindow green, CyclePair cycles);
