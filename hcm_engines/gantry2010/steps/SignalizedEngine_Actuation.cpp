@@ -200,11 +200,12 @@ float SignalizedEngine::EstimatePhaseDuration(int timer, const ArrivalHeadways& 
         &TimerProtPermWithShared[9])
         return minRecall ? intergreen + PhaseMinGreenN[phase] : 0;
     if (!(headway > 0 && lambda > 0)) {
-        if (!maxRecall && !minRecall) return 0;
+        if (!maxRecall && !minRecall && !pedRecall) return 0;
         // a phase on recall runs in every cycle, with traffic or without
         TimerProbOfPhaseCall[timer] = 1;
         TimerProbMaxOut[timer] = 0;
-        return (maxRecall ? longest : PhaseMinGreenN[phase]) + intergreen;
+        const float recalled = pedRecall ? PhasePedGreenN[phase] : PhaseMinGreenN[phase];
+        return (maxRecall ? longest : recalled) + intergreen;
     }
 
     const double phi = arrivals.phi[timer][0], delta = arrivals.delta[timer][0],

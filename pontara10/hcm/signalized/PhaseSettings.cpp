@@ -147,6 +147,7 @@ void PhaseSettings<E>::ReadPhase(const SignalReading<E>& reading, int phase,
 
     const int recall = reading.node.Plan()->GetRecall(timing.mPhaseId);
     in.PhaseRecall2MaxN[1][phase] = recall == MAX_RECALL || (recall >= COORD_RECALL && !isLeft);
+    in.PhaseRecall2PedN[1][phase] = recall == PED_RECALL;
     in.PhaseRecallOnN[1][phase] = timing.mPhaseRecall == MIN_RECALL;
     in.PhaseDualEntryN[1][phase] = timing.mPhaseDualEntry != 0;
 

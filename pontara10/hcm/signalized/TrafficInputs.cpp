@@ -191,9 +191,13 @@ void ApproachCharacteristics<E>::GetApproachCharacteristics(const SignalReading<
         in.IntParkingManeuversN[1][m] = group->mIsParking ? group->mParkingNumber : 0;
         in.IntBusStopRateN[1][m] = group->mBusStops;
         if (const TCLaneGroup* detected = DetectedBy(slots, m);
-            detected && detected->mDetectsNumber > 0)
-            in.IntDetectorLengthN[1][m] =
-                Single(LengthInFeet(node.GetNodeNet(), detected->mLeadingDetectorPositionPlusSize));
+            detected && detected->mDetectsNumber > 0) {
+            // The engine takes 1 foot for a detector that gives a pulse, as those do that only
+            // call, and no length for none.
+            const double zone =
+                LengthInFeet(node.GetNodeNet(), detected->mLeadingDetectorPositionPlusSize);
+            in.IntDetectorLengthN[1][m] = Single(std::max(zone, 1.0));
+        }
     }
     // The engine asks for the kerb at the right turn, also where nobody turns right.
     for (const int k : kLocalApproaches) {
