@@ -219,11 +219,15 @@ TCLaneGroup* ApproachSlots::JoinTurns(const TCLaneGroup& besideThru, const TCLan
 }
 
 void ApproachSlots::SplitSharedLeftRightLane(int k) {
-    TCLaneGroup& thru = *(ColumnThruLaneGroups[k] = CopyLaneGroupFields(*ColumnLeftLaneGroups[k]));
+    const TCLaneGroup& owner = ColumnLeftLaneGroups[k]->mLaneGroupLanesNumber > 0
+                                   ? *ColumnLeftLaneGroups[k]
+                                   : *ColumnRightLaneGroups[k];
+    TCLaneGroup& thru = *(ColumnThruLaneGroups[k] = CopyLaneGroupFields(owner));
     TCLaneGroup& left = *(ColumnLeftLaneGroups[k] = CopyLaneGroupFields(*ColumnLeftLaneGroups[k]));
     thru.mLaneGroupDirection = LN_THRU;
     thru.mLaneGroupLanesNumber = 1;
     thru.mPHFAdjustedVol = 1;
+    thru.mInitialQueue = 0;
     left.mLaneGroupLanesNumber = 0;
     left.mIsSharedBySettings = true;
     // What parks and stops beside their lane is told once.

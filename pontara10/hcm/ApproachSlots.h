@@ -74,6 +74,10 @@ public:
     // share. From here on this table shows approach k that way, with lane groups of its own.
     void SplitSharedLeftRightLane(int k);
 
+    // By movement: the turn that counts its traffic, since it has taken the lane that they shared;
+    // 0 for none
+    IndexedArray<int, 1, kLastMovement> CountedWith{};
+
 private:
     bool PlaceLaneGroups(int k);
     TCLaneGroup* JoinTurns(const TCLaneGroup& besideThru, const TCLaneGroup& outer);

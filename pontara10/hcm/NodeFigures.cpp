@@ -54,7 +54,7 @@ template <class E> Figures SignalRow(const SignalResults<E>& results, const TSLa
                 .ratio = kNotAvailable};
     const float delay = results.GetControlDelay(movement),
                 ratio = results.GetVolumeToCapacity(movement);
-    const bool hasLevel = E::is6th ? results.IntCapacityN[1][movement] != 0 : delay != 0;
+    const bool hasLevel = delay != 0 || (E::is6th && results.IntCapacityN[1][movement] != 0);
     return {.delay = delay > kLongestDelay ? kError : FixedToStr(Round(delay * 10.0), 1),
             .level = hasLevel ? results.LevelOfMovement(movement) : kNotAvailable,
             .ratio = ratio != 0 ? FixedToStr(Round(ratio * 100.0), 2) : kNotAvailable};

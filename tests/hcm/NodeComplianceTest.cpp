@@ -77,6 +77,10 @@ TEST(NodeCompliance, EachRuleGivesItsMessage) {
          },
          ""},
         {[](TestSignal& s) { s.Leg("EB").mApproachSpeed = 56; }, "25 and 55 mph", "25 to 55 mph."},
+        {[](TestSignal& s) { // nobody arrives by it
+             s.Lanes("EB", {}, {}, {}), s.Leg("EB").mApproachSpeed = 60;
+         },
+         ""},
         {[](TestSignal& s) { s.net.convertUnits(true), s.Leg("EB").mApproachSpeed = 39; },
          "25 and 55 mph", "25 to 55 mph."},
         {[](TestSignal& s) { // 25 and 55 mph

@@ -118,6 +118,34 @@ TYPED_TEST(SignalAnalysis, AnActuatedSignalGivesTheSameInMetres) {
                 0.01);
 }
 
+TYPED_TEST(SignalAnalysis, APhaseThatPedestriansRecallLastsAsLongAsTheyWalk) {
+    TestSignal signal;
+    signal.Node().SetNodeData(ACTUATED_CONTROLLER_TYPE, itControlType);
+    const auto durationAsFar = [&] { return signal.Results<TypeParam>().TimerDuration[1][4]; };
+    auto& phase = static_cast<TSPhase&>(signal.Phase(4));
+    phase.mWalkTime = 70;
+    phase.mFlashDontWalkTime = 130;
+    for (const int traffic : {310, 1, 0}) {
+        signal.Lanes("EB", {1, 60}, {1, traffic}, {1, 0});
+        signal.Lanes("WB", {1, 75}, {1, traffic}, {1, 0});
+        phase.SetPhaseData(PED_RECALL, itRecall);
+        EXPECT_GE(durationAsFar(), 7 + 13 + 4.5 - 0.01) << traffic;
+        phase.SetPhaseData(NO_RECALL, itRecall);
+    }
+    EXPECT_LT(durationAsFar(), 7);
+}
+
+// Such as one that a vehicle holds while it waits for its green.
+TYPED_TEST(SignalAnalysis, ADetectorMayOnlyCall) {
+    TestSignal signal;
+    signal.Node().SetNodeData(ACTUATED_CONTROLLER_TYPE, itControlType);
+    const float extending = signal.Results<TypeParam>().MovementControlDelay(EB, LN_LEFT_TURN);
+    TCLaneGroup& left = signal.Group("EB", LN_LEFT_TURN);
+    left.mLaneGroupDetects[0].mDetectorType = 1;
+    left.AdjustLeadTrailDetectPositions();
+    EXPECT_NEAR(signal.Results<TypeParam>().MovementControlDelay(EB, LN_LEFT_TURN), extending, 10);
+}
+
 TYPED_TEST(SignalAnalysis, TimersFollowThePhasing) {
     TestSignal signal;
     signal.Node().SetNodeData(ACT_COORDINATED_CONTROLLER_TYPE, itControlType);
@@ -454,6 +482,74 @@ TYPED_TEST(SignalAnalysis, AStreetMayMeetTheEndOfAOneWayStreet) {
     EXPECT_EQ(leftTurns(), delay);
 }
 
+// The left turn from the stem runs in the phase of its street, also when that becomes another one.
+TYPED_TEST(SignalAnalysis, AnOverlapStaysOneWhenTheMainStreetOfATTurns) {
+    TestSignal signal(TestSignal::Legs::NoNorthLeg);
+    signal.Node().SetLaneGroupTurnType(EB, LN_RIGHT_TURN, "pm+ov");
+    const TCLaneGroup &left = signal.Group("NB", LN_LEFT_TURN),
+                      &right = signal.Group("EB", LN_RIGHT_TURN);
+    for (const int orientation : {1, 0}) {
+        signal.Node().SwitchMainStreetOrientation(orientation);
+        EXPECT_EQ(right.ProtPhases(), left.ProtPhases());
+        EXPECT_EQ(signal.Analyse<TypeParam>(), "");
+    }
+}
+
+// Whichever turn it is entered with, and whether anybody makes the other one.
+TYPED_TEST(SignalAnalysis, ALaneForBothTurnsOfAStemIsOneLane) {
+    using Turn = NetworkBuilder::Movement;
+    const auto delay = [](Turn left, Turn right) {
+        TestSignal signal(TestSignal::Legs::NoNorthLeg);
+        signal.Lanes("NB", left, {}, right);
+        return signal.Results<TypeParam>().IntApproachDelay[1][2];
+    };
+    for (const auto& [lefts, rights] : {std::pair{200, 0}, {200, 1}, {0, 200}, {1, 200}}) {
+        const float shared = delay({1, lefts}, {0, rights, true});
+        EXPECT_NEAR(shared, delay({1, std::max(lefts, 1)}, {0, std::max(rights, 1), true}), 0.1);
+        EXPECT_EQ(delay({0, lefts, true}, {1, rights}), shared);
+        EXPECT_EQ(delay({0, lefts, true}, {1, rights, true}), shared);
+    }
+}
+
+TYPED_TEST(SignalAnalysis, PedestriansMakeARightTurnPermittedAtTheStemOfAT) {
+    TestSignal signal(TestSignal::Legs::NoNorthLeg);
+    signal.Lanes("NB", {1, 130}, {}, {1, 95});
+    signal.Node().SetLaneGroupTurnType(NB, LN_RIGHT_TURN, "Prot");
+    const float delay = signal.Results<TypeParam>().MovementControlDelay(NB, LN_RIGHT_TURN);
+    signal.Group("NB", LN_RIGHT_TURN).SetData(1, itPeds);
+    EXPECT_NEAR(signal.Results<TypeParam>().MovementControlDelay(NB, LN_RIGHT_TURN), delay, 0.1);
+}
+
+// Its left turn has no more than the green of the others, whatever the phase is called.
+TYPED_TEST(SignalAnalysis, NobodyFacesTheLeftTurnBetweenTwoOneWayStreets) {
+    std::vector<float> delays;
+    for (const char* type : {"Split", "Prot", "pm+pt"}) {
+        TestSignal signal;
+        for (const char* leg : {"SB", "WB"}) signal.Lanes(leg, {}, {}, {});
+        signal.Lanes("NB", {1, 130}, {2, 710}, {});
+        signal.Lanes("EB", {}, {1, 310}, {1, 45});
+        signal.Node().SetLaneGroupTurnType(NB, LN_LEFT_TURN, type);
+        signal.Node().SetNodeData(1000, itCycle);
+        delays.push_back(signal.Results<TypeParam>().MovementControlDelay(NB, LN_LEFT_TURN));
+        EXPECT_EQ(delays.back(), delays.front()) << type;
+    }
+}
+
+TYPED_TEST(SignalAnalysis, WhoeverSharesALaneWithManyTurnsWaitsWithThem) {
+    TestSignal signal;
+    signal.Node().*TypeParam::fields.approved.volumeAdjustments = true;
+    signal.Node().SetLaneGroupTurnType(WB, LN_LEFT_TURN, "Perm");
+    signal.Lanes("WB", {0, 50, true}, {1, 10}, {1, 700, true});
+    const auto& r = signal.Results<TypeParam>();
+    ASSERT_GT(r.MovementControlDelay(WB, LN_RIGHT_TURN), 20);
+    for (const DirectionEnum movement : {LN_LEFT_TURN, LN_THRU}) {
+        EXPECT_EQ(r.MovementControlDelay(WB, movement), r.MovementControlDelay(WB, LN_RIGHT_TURN));
+        EXPECT_EQ(r.MovementVolumeToCapacity(WB, movement),
+                  r.MovementVolumeToCapacity(WB, LN_RIGHT_TURN));
+        EXPECT_EQ(r.MovementLOS(WB, movement), r.MovementLOS(WB, LN_RIGHT_TURN));
+    }
+}
+
 TYPED_TEST(SignalAnalysis, AnApproachThatOnlyTurnsLeftMayPrecedeItsOppositeInOneRing) {
     TestSignal signal;
     signal.Lanes("NB", {1, 130}, {}, {}); // in phase 5
@@ -547,6 +643,22 @@ TEST(SignalAnalysis, TurnsRoundAnIslandPassTheSignal) {
     EXPECT_EQ(results.IntUnsigVolumeN[1][18], 110);
     EXPECT_NEAR(results.IntApproachDelay[1][8], (signalised * 335 + 7.25 * 110) / 445, 0.001);
     EXPECT_NEAR(results.IntApproachVolume[1][8], 445, 0.001);
+}
+
+// The island is the outer turn's; without a lane the inner one travels straight on as far as it.
+TEST(SignalAnalysis, TheInnerOfTwoRightTurnsMayWaitInTheThroughLane) {
+    TestSignal signal(TestSignal::Legs::NorthwestForEast);
+    signal.Leg("SB").SetData(1, itChannel);
+    TCLaneGroup& inner = signal.Group("SB", LN_RIGHT_TURN);
+    TCLaneGroup& outer = signal.Group("SB", LN_RIGHT_TURN_2);
+    for (const int lanes : {1, 0}) {
+        const NodeEdit edit(signal.Node(), {dirLane, dirVol});
+        inner.mLaneGroupLanesNumber = static_cast<int16_t>(lanes);
+        inner.mIsSharedBySettings = lanes == 0;
+        outer.mLaneGroupLanesNumber = 1;
+        EXPECT_EQ(IslandTurn::Of<Hcm6th>(inner).has_value(), lanes == 1);
+        EXPECT_TRUE(IslandTurn::Of<Hcm6th>(outer));
+    }
 }
 
 // The only through lane beside parked cars: a tenth of it is gone, and 18 s for each that parks.

@@ -39,10 +39,10 @@ std::optional<SharedLaneCase> SelectAdjustmentCase(const ApproachSlots& slots, i
     }
     if (lanes.thru >= 1 && leftLanes && left->mIsSharedBySettings) return Case5;
     if (lanes.thru >= 1 && rightLanes && right->mIsSharedBySettings) return Case6;
-    if (thru || !IsCurrentMovementSharedWithNeighbor(left, right)) return {};
+    if (thru || !left || !right) return {};
     if (lanes.left >= 2) return rightLanes ? Case7 : Case8;
     if (rightLanes) return Case9;
-    return leftLanes && right->mIsSharedBySettings ? std::optional(Case10) : std::nullopt;
+    return leftLanes ? std::optional(Case10) : std::nullopt;
 }
 
 AdjustLanesAndVolume::AdjustLanesAndVolume(SharedLaneCase a_geometry,

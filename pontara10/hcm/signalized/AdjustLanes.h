@@ -40,7 +40,8 @@ enum class SharedLaneCase {
     Case10     // LR
 };
 
-// by the lanes that are open
+// Of an approach whose turns share lanes, by those that are open. Whether anybody turns doesn't
+// matter.
 std::optional<SharedLaneCase> SelectAdjustmentCase(const ApproachSlots& slots, int k,
                                                    const ByTurn<int>& lanes);
 

@@ -13,6 +13,11 @@ std::string_view SequenceText(const TCTimePlan& plan, const ApproachSlots& slots
     return position == 2 ? "Lag" : "";
 }
 
+bool RunTogether(const TCTimePlan& plan, int one, int other) {
+    const TCPhase *a = plan.GetCPhaseObject(one), *b = plan.GetCPhaseObject(other);
+    return a && b && a->mPhaseOffset == b->mPhaseOffset && a->mExtendedSplit == b->mExtendedSplit;
+}
+
 } // namespace
 
 LeftModes GetCurrentMovementLeftMode(const ApproachSlots& slots, int localApproachIndex) {
@@ -22,6 +27,10 @@ LeftModes GetCurrentMovementLeftMode(const ApproachSlots& slots, int localApproa
     const auto [leftPerm, leftProt, thruProt] = slots.AssignPhases(localApproachIndex);
     if (leftPerm == 0 && leftProt == 0 && thruProt != 0) return {{}, kPermittedMode};
     if (slots.IsApproachSplitPhased(localApproachIndex)) return {{}, kSplitMode};
+    // Where nobody comes towards it, its own phase may last as long as that of the others.
+    if (leftProt != 0 && slots.IsCurrentApproachTerminating(localApproachIndex) &&
+        RunTogether(*slots.ColumnApproaches[localApproachIndex]->Node().Plan(), leftProt, thruProt))
+        return {{}, kSplitMode};
     if (leftProt != 0)
         return leftProt == thruProt
                    ? LeftModes{}

@@ -143,6 +143,7 @@ std::unique_ptr<SignalResults<E>> HcmSignalAnalysis<E>::ResultsOf(const SignalRe
     const Parameters& from = reading.parameters;
     auto results = std::make_unique<SignalResults<E>>();
     results->mColumnApproach = reading.slots.Ids();
+    results->mCountedWith = reading.slots.CountedWith;
 #define COPY_KEY(type, name, dimensions) CopyAnalysed(results->name, from.name);
     HCM_SIGNAL_KEYS(COPY_KEY, HCM_KEY_IGNORED, HCM_KEY_IGNORED, HCM_KEY_IGNORED)
     if constexpr (E::is6th) {

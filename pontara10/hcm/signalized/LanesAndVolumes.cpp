@@ -72,7 +72,9 @@ std::string LanesAndVolumes<E>::GetLanesAndVolumes(const SignalReading<E>& readi
         const bool sharedAndExclusive = HasSharedAndExclusiveLanes<E>(left, thru, right);
         if (sharedAndExclusive && !slots.JoinsTurns(k) && !MayRedistribute(reading))
             return kNotApproved.For(reading.caller.method);
-        if (!sharedAndExclusive && !(left && !thru && Shares(right)))
+        const bool leftsUseRightLane = Shares(left) && LanesInUse<E>(left) == 0;
+        const bool turnsShareLane = left && !thru && right && (Shares(right) || leftsUseRightLane);
+        if (!sharedAndExclusive && !turnsShareLane)
             ReadApproachLanesAndVolumes(reading, k);
         else if (!AdjustApproachLanesAndVolumes(reading, k))
             return kUnknownGeometry.For(reading.caller.method);
@@ -123,7 +125,11 @@ bool LanesAndVolumes<E>::AdjustApproachLanesAndVolumes(const SignalReading<E>& r
     ApproachSlots& slots = reading.slots;
     const TCLaneGroup *left = slots.ColumnLeftLaneGroups[k], *thru = slots.ColumnThruLaneGroups[k],
                       *right = slots.ColumnRightLaneGroups[k];
-    const ByTurn<int> lanes{LanesInUse<E>(left), LanesInUse<E>(thru), LanesInUse<E>(right)};
+    ByTurn<int> lanes{LanesInUse<E>(left), LanesInUse<E>(thru), LanesInUse<E>(right)};
+    if (!thru && lanes.left == 0 && lanes.right > 0) { // the lane of both may belong to either
+        ++lanes.left;
+        --lanes.right;
+    }
     const std::optional<SharedLaneCase> geometry = SelectAdjustmentCase(slots, k, lanes);
     const auto isClosed = [](const TCLaneGroup* group) {
         return Lanes(group) > 0 && LanesInUse<E>(group) == 0 && !Shares(group);
@@ -151,6 +157,13 @@ bool LanesAndVolumes<E>::AdjustApproachLanesAndVolumes(const SignalReading<E>& r
     write(LeftMovement(k), &ByTurn<int>::left);
     write(ThruMovement(k), &ByTurn<int>::thru);
     write(RightMovement(k), &ByTurn<int>::right);
+    const auto& [lefts, throughs, rights] = adjusted.volumes;
+    const int taker = lefts - shared.volumes.left > rights - shared.volumes.right
+                          ? LeftMovement(k)
+                          : RightMovement(k);
+    if (lefts == 0 && shared.volumes.left > 0) slots.CountedWith[LeftMovement(k)] = taker;
+    if (throughs == 0 && shared.volumes.thru > 0) slots.CountedWith[ThruMovement(k)] = taker;
+    if (rights == 0 && shared.volumes.right > 0) slots.CountedWith[RightMovement(k)] = taker;
     if (const TCLaneGroup* outer = slots.JoinedTurn(k))
         if (const int turn = MovementJoinedBy(outer->mLaneGroupDirection, k);
             turn != ThruMovement(k))

@@ -155,8 +155,9 @@ struct NodeCompliance::Rules {
     bool SpeedOutOfRange() {
         const bool metric = node.GetNodeNet().mIsMetric;
         const int lowest = metric ? 40 : 25, highest = metric ? 89 : 55; // as signs show them
-        return Any(approaches, [&](const TCApproach* leg) {
-            return leg->mApproachSpeed < lowest || leg->mApproachSpeed > highest;
+        return Any(approaches, [&](const TCApproach* leg) { // but of those that only lead away
+            return TurningLanes(*leg) > 0 &&
+                   (leg->mApproachSpeed < lowest || leg->mApproachSpeed > highest);
         });
     }
 
@@ -286,7 +287,8 @@ struct NodeCompliance::Rules {
                 const TCLaneGroup* through = group->LaneGroupApproach().GetLaneGroup(LN_THRU);
                 if (!conversion.onlyWithPedestrians ||
                     group->mLaneGroupConflictPeds + group->mLGConflictingBicycles > 0) {
-                    if (!IsInUse(through)) return true;
+                    // whose phase the overlaps get
+                    if (conversion.type != R_PROT_TURN_TYPE && !IsInUse(through)) return true;
                     needed = true;
                 }
                 if (!through && conversion.type == R_PROT_OVER_TURN_TYPE) continue;

@@ -66,6 +66,7 @@ std::optional<SignalValues::TimerSlot> SignalValues::FindLaneGroup(int movement)
     constexpr std::string_view kTurns = " LTR"; // by slot
     const auto own = FindTimerSlot(movement);
     if (!own || TimerGroupVolume[1][own->timer][own->slot] > 0) return own;
+    if (const int turn = mCountedWith[movement]) return FindTimerSlot(turn);
     TimerSlot slowest = *own;
     for (int slot = 1; slot <= 3; ++slot) {
         const std::string_view carried = TimerGroupAssignedLanes[1][own->timer][slot];
@@ -153,6 +154,10 @@ float SignalValues::PlatoonRate(const TCNode& node, int approach, DirectionEnum 
 
 template <class E> std::optional<IslandTurn> IslandTurn::Of(const TCLaneGroup& group) {
     if (!E::is6th || !group.IsUnsigVolumeApplicable()) return {};
+    // The inner of two right turns waits in the through lanes where it has none of its own.
+    const TCLaneGroup* outer =
+        GetRightNeighbor(group.LaneGroupApproach(), group.mLaneGroupDirection);
+    if (outer && outer->mLaneGroupLanesNumber > 0 && group.mLaneGroupLanesNumber == 0) return {};
     if (!group.mHCM6thUnsigDelayChooseToInclude) return IslandTurn{};
     return IslandTurn{static_cast<float>(group.mHCM6thIntUnsigDelayN / 100.0)};
 }

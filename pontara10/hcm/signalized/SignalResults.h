@@ -17,6 +17,7 @@ public:
     int32_t MultiPeriod = 0, PrintOutput = 0, NbrIntersection = 0; // never filled
 
     SlotIds mColumnApproach{};
+    IndexedArray<int, 1, kLastMovement> mCountedWith{}; // see ApproachSlots
     ApproachSlots Slots(const TCSignal& node) const { return {node, mColumnApproach}; }
 
     // Delays are seconds a vehicle. What the analysis does not know is 0.
@@ -45,7 +46,8 @@ public:
         int timer, slot;
     };
     std::optional<TimerSlot> FindTimerSlot(int movement) const; // the first that serves it
-    // Where the movement has no lanes of its own, the slower of the lane groups that it shares.
+    // Where the movement has no lanes of its own, the slower of the lane groups that it shares, or
+    // that of the turn that has taken its lane.
     std::optional<TimerSlot> FindLaneGroup(int movement) const;
 };
 
