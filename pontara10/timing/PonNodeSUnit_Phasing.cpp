@@ -138,6 +138,10 @@ private:
                                          SIM_LEFT_MOVEMENT);
     }
 
+    int ProtectedPhase(const TCLaneGroup& left, const TCLaneGroup& main) const {
+        return Prot(left) == Prot(main) ? ThroughPhase(main) : LeftPhase(left);
+    }
+
     SIM_ControlPhaseIds Left(const TSLaneGroup& left, const TSLaneGroup& through) const {
         SIM_ControlPhaseIds phases{};
         const TCLaneGroup* opposing =
@@ -146,8 +150,7 @@ private:
         if (prot < 0)
             phases[SIM_PROTECTED][0] = prot;
         else if (prot > 0)
-            phases[SIM_PROTECTED][0] =
-                prot == Prot(through) ? ThroughPhase(through) : LeftPhase(left);
+            phases[SIM_PROTECTED][0] = ProtectedPhase(left, through);
         if (perm == 0)
             phases[SIM_PERMITTED][0] = prot == 0 ? ThroughPhase(through) : 0;
         else if (perm > 0 && perm == Prot(through))
@@ -169,7 +172,11 @@ private:
         const auto mapped = [&](int phase) {
             if (phase <= 0) return phase;
             if (phase == Prot(through)) return ThroughPhase(through);
-            return overlapping && phase == Prot(*overlapping) ? LeftPhase(*overlapping) : phase;
+            if (!overlapping || phase != Prot(*overlapping)) return phase;
+            // Out of the stem of a T, the left turn itself is the main movement.
+            const TCApproach& leg = overlapping->LaneGroupApproach();
+            const TCLaneGroup* main = leg.GetLaneGroup(leg.FindMainDirection());
+            return ProtectedPhase(*overlapping, main ? *main : *overlapping);
         };
         for (int i = 0; i < 4; ++i)
             for (const int kind : {SIM_PROTECTED, SIM_PERMITTED})

@@ -39,7 +39,7 @@ int MainMovementForTurnType(const TCApproach& approach) {
 }
 
 // The movement that comes back from where a group leads, into the leg that it comes from.
-const TCLaneGroup* MovementBack(const TCNode& node, const TCLaneGroup& group) {
+TCLaneGroup* MovementBack(const TCNode& node, const TCLaneGroup& group) {
     const TCApproach* entered = node.GetApproach(group.mDestinationApproachId);
     return entered
                ? entered->GetLaneGroup(entered->FindDirectionToApproach(group.mLaneGroupApproachId))
@@ -191,6 +191,23 @@ bool HasItsWay(const TCSignal& node, const TCLaneGroup& group, SIM_ProtPermPhase
     return true;
 }
 
+// The right turn that overlaps with a left turn follows it into its new phases.
+void KeepOverlap(const TCSignal& node, const TCLaneGroup& left, const SIM_PhaseIdsBlock& former) {
+    const SIM_PhaseIdsBlock& now = left.ProtPhases();
+    TCLaneGroup* right = MovementBack(node, left);
+    if (!right || right->mLaneGroupDirection < LN_RIGHT_TURN || Empty(former) || Empty(now) ||
+        Same(former, now) || !ContainsAll(right->ProtPhases(), former))
+        return;
+    SIM_PhaseIdsBlock prot = right->ProtPhases();
+    for (int entry = 3; entry >= 0; --entry)
+        if (prot[entry] != 0 && PhaseIdsBlockContains(prot[entry], former))
+            PhaseIdsBlockDelete(prot, entry);
+    for (const int phase : now.ids)
+        if (phase > 0 && !HasItsWay(node, *right, SIM_PROTECTED, phase)) return;
+    PhaseIdsBlockAddAll(prot, now);
+    right->SetPhases(prot, right->PermPhases(), right->mIsFlashingYellowArrow);
+}
+
 } // namespace
 
 const char* TCSignal::TurnTypeName(int code) {
@@ -260,7 +277,9 @@ void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& t
     }
     if (hadPhases && Empty(prot) && Empty(perm)) return;
     if (text == "Free") perm[0] = -1;
+    const SIM_PhaseIdsBlock former = group->ProtPhases();
     group->SetPhases(prot, perm, flashing);
+    KeepOverlap(*this, *group, former);
 }
 
 int TCSignal::DefaultProtectedLeftPhase(int slot) const {

@@ -1,7 +1,7 @@
 #include "N1.h"
 #include "PonApproachIds.h"
 #include <cmath>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <set>
 
 namespace {
@@ -226,6 +226,29 @@ TEST(Intersection, AnExitRampTurnsWithTheMainStreet) {
     n1.signal().SetLaneGroupTurnType(NetworkBuilder::Slot("SB"), LN_LEFT_TURN, "Split");
     EXPECT_EQ(left.PhaseId(SIM_PROTECTED, 0), 4);
     EXPECT_EQ(left.PhaseId(SIM_PERMITTED, 0), 0);
+}
+
+TEST(Intersection, AnOverlapFollowsItsLeftTurn) {
+    N1 n1;
+    TSSignal& signal = n1.signal();
+    TSLaneGroup &left = Turn(signal, "NB", LN_LEFT_TURN), // to the west
+        &right = Turn(signal, "EB", LN_RIGHT_TURN);       // from there
+    GiveLane(n1, left, 100);
+    GiveLane(n1, right, 100);
+    const auto choose = [&](const char* leg, int turn, const char* type) {
+        signal.SetLaneGroupTurnType(NetworkBuilder::Slot(leg), turn, type);
+    };
+    for (const auto& [before, after] : {std::pair{"Prot", "Split"}, {"Split", "pm+pt"}}) {
+        choose("NB", LN_LEFT_TURN, before);
+        choose("EB", LN_RIGHT_TURN, "pt+ov");
+        const int own = n1.through("EB").PhaseId(SIM_PROTECTED, 0);
+        choose("NB", LN_LEFT_TURN, after);
+        EXPECT_THAT(right.ProtPhases().ids.items,
+                    testing::UnorderedElementsAre(own, left.PhaseId(SIM_PROTECTED, 0), 0, 0))
+            << after;
+    }
+    choose("NB", LN_LEFT_TURN, "Perm"); // which leaves nothing to overlap with
+    EXPECT_NE(right.ProtPhases()[1], 0);
 }
 
 // It rests in green, and the side street is served when somebody comes.
