@@ -58,6 +58,15 @@ TEST_F(Sidewalks, PublishedCrosswalkInFeetAndMetres) {
     }
 }
 
+TEST_F(Sidewalks, ACrowdedCornerHasNoRoom) {
+    Leg(NB).mCrosswalkRightCornerSizeA = Leg(NB).mCrosswalkRightCornerSizeB = 50;
+    Leg(NB).mCrosswalkRightCornerLeavingPedFlow = 5000;
+    SIM_HCM6thPed calculator;
+    ASSERT_TRUE(calculator.CalculateHCM6thPed(Drawn()));
+    EXPECT_EQ(calculator.mCrosswalks[NB].mRightCorner.mCornerCirculationAreaPerPed, 0);
+    EXPECT_EQ(calculator.mCrosswalks[NB].mRightCorner.mCornerQualityOfService, 'F');
+}
+
 TEST_F(Sidewalks, DefaultsAndAClosedCrosswalk) {
     Node().mCrosswalkElderlyPedPercent = 21;
     Node().mCrosswalkUpgradeSlopePercent = 10;

@@ -110,6 +110,16 @@ TEST_F(HcmSections, ASignalsDetailHasEightTimersAndItsNotes) {
     EXPECT_THAT(text, HasSubstr("[EBR] is excluded from"));
 }
 
+// Timer 7 has phase 8, and 8 the lagging left turn, which leaves its green together with phase 4.
+TEST_F(HcmSections, AStarStandsAtTheTimerWhoseClearanceTheEngineHasChanged) {
+    TestSignal signal;
+    static_cast<TSPhase&>(signal.Phase(7)).SetPhaseData(1, itLagging);
+    signal.Phase(4).mPhaseYellowTime = 45;
+    Print(signal.net, rptHCM6thSignalizedDetail);
+    EXPECT_THAT(Row(text, "Change Period (Y+Rc), s"),
+                ElementsAre("", "4.5", "4.5", "4.5", "5.5", "4.5", "4.5", "4.5", "* 5.5"));
+}
+
 TEST_F(HcmSections, AMovementInItsNeighboursLanesHasNoLaneGroupOfItsOwn) {
     TestSignal signal;
     signal.Lanes("WB", {1, 75}, {1, 260}, {0, 110, true});
@@ -210,6 +220,7 @@ TEST_F(HcmSections, TheVolumesUnderAStopSignAreThoseOfAllTurns) {
     EXPECT_EQ(turns(rptHCM6thTWSCDetail), "60 0");
     town.Signs({EB, SW, NB, SB});
     EXPECT_EQ(turns(rptHCM6thAWSCDetail), "60 0");
+    EXPECT_NE(Movement("EBL2", "HCM Control Delay"), "");
 }
 
 TEST_F(HcmSections, ATwoWayStopHasItsBaysInMetres) {

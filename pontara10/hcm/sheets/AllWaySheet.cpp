@@ -32,8 +32,7 @@ AllWaySheet<E>::AllWaySheet(IMainWindow& main)
 
 template <class E> SheetRows AllWaySheet<E>::Rows() const {
     const auto approachOf = [record = this->Analysis().allWay](Cell c) {
-        return record ? AwscApproachUnder(*record, c.approachId, c.movement, Medium::Sheet)
-                      : nullptr;
+        return record ? AwscApproachUnder(*record, c.approachId, c.movement) : nullptr;
     };
     return Joined({{LanesOfFourLegs<E>(),
                     rows::TrafficVolume(),

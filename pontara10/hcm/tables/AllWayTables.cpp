@@ -27,15 +27,11 @@ std::string Ratio(Lane c) {
 
 } // namespace
 
-const AwscApproach* AwscApproachUnder(const HCM6th_AWSC_IN& record, int approach, int movement,
-                                      Medium medium) {
+const AwscApproach* AwscApproachUnder(const HCM6th_AWSC_IN& record, int approach, int movement) {
     const AwscApproach* leg = AllWaySupport::GetCurrentApproach(approach, record);
     if (!leg || leg->numberOfLanes < 1) return nullptr;
-    for (const AWSCMovementRecord& listed : leg->movementsAtIntersection) {
-        const bool hasColumn = medium == Medium::Sheet || !listed.recordName.view().ends_with('2');
-        if (hasColumn) return listed.recordName == MovementName(approach, movement) ? leg : nullptr;
-    }
-    return nullptr;
+    const CompassName& first = leg->movementsAtIntersection[0].recordName;
+    return first == MovementName(approach, movement) ? leg : nullptr;
 }
 
 ResultRows<AwscApproach> AwscApproachRows() {

@@ -6,10 +6,8 @@
 
 using AwscApproach = HCM6thApproachInformation;
 
-// The results of an approach stand under the first of its movements that has a column; null under
-// the others.
-const AwscApproach* AwscApproachUnder(const HCM6th_AWSC_IN& record, int approach, int movement,
-                                      Medium medium);
+// The results of an approach stand under the first of its movements; null under the others.
+const AwscApproach* AwscApproachUnder(const HCM6th_AWSC_IN& record, int approach, int movement);
 ResultRows<AwscApproach> AwscApproachRows();
 
 struct AwscLane {

@@ -59,16 +59,16 @@ bool AnyVolumeAboveCapacity(const SignalValues& values) {
     return false;
 }
 
-bool ClearanceKept(const SignalValues& values, int position) {
+bool ClearanceKept(const SignalValues& values, int timer) {
     constexpr double kTolerance = 0.05; // times are entered in tenths
-    const int phase = values.TimerPhaseAssign[1][position][0];
+    const int phase = values.TimerPhaseAssign[1][timer][0];
     if (phase < 1 || phase > kNemaPhases) return true;
-    const double entered = values.PhaseYellowN[1][position] + values.PhaseRedClearN[1][position];
-    return std::abs(entered - values.TimerIntergreen[1][phase]) < kTolerance;
+    const double entered = values.PhaseYellowN[1][phase] + values.PhaseRedClearN[1][phase];
+    return std::abs(entered - values.TimerIntergreen[1][timer]) < kTolerance;
 }
 
 bool ClearanceChanged(const SignalValues& values) {
-    for (int position = 1; position <= kNemaPhases; ++position)
-        if (!ClearanceKept(values, position)) return true;
+    for (int timer = 1; timer <= 8; ++timer)
+        if (!ClearanceKept(values, timer)) return true;
     return false;
 }

@@ -28,7 +28,7 @@ struct SignalMovement {
 
 bool AnyVolumeAboveCapacity(const SignalValues& values);
 
-// False where the engine has changed the change period of the timer at this position, to cross the
-// barrier in both rings at once.
-bool ClearanceKept(const SignalValues& values, int position);
-bool ClearanceChanged(const SignalValues& values); // at any position
+// False where the engine has changed the timer's change period, to cross the barrier in both rings
+// at once.
+bool ClearanceKept(const SignalValues& values, int timer);
+bool ClearanceChanged(const SignalValues& values); // of any timer

@@ -258,8 +258,9 @@ void PedCalcBase::CalculateCorner(Crosswalk& crosswalk, double cycle) const {
     add(crosswalk, SIM_RIGHT);
     if (corner.mRightApproachId >= 1) add(mCrosswalks[corner.mRightApproachId], SIM_LEFT);
     if (passing == 0) return;
-    const double timeSpace =
-        cycle * Units().SquareFeet(OverridableValue(corner.mCornerArea)) - kStandingRoom * waiting;
+    const double timeSpace = std::max(
+        cycle * Units().SquareFeet(OverridableValue(corner.mCornerArea)) - kStandingRoom * waiting,
+        0.0);
     const double area = timeSpace / (kSecondsInCorner * PerCycle(passing, cycle));
     corner.mCornerCirculationAreaPerPed = Units().AreaShown(area);
     corner.mCornerQualityOfService = CornerQualityOfService(area);

@@ -294,7 +294,7 @@ template <class E> void DoCreateReportAWSC(TReportWriter& writer, TCNode& node) 
     writer.DoSetupColumns(E::is6th ? rptHCM6thAWSCDetail : rptHCM2010AWSCDetail, {}, node);
     std::vector<Column> columns = writer.Columns();
     const auto approach = [&](const Column& c) {
-        return AwscApproachUnder(record, c.approachId, c.movement, Medium::Report);
+        return AwscApproachUnder(record, c.approachId, c.movement);
     };
     Rows rows = {
         {"Intersection"},
