@@ -16,7 +16,7 @@ TEST(Platoons, OverlapWithAGreen) {
         {{82, 20}, {0, 30}, {90, 90}, 85},    // 3 s before the next green
         {{5, 20}, {75, 30}, {90, 90}, 75},    // 15 to 35
         {{70, 25}, {85, 30}, {90, 90}, 64},   // 9 s before it
-        {{50, 20}, {0, 60}, {90, 90}, 90},    // late in a long green, 42 to 62
+        {{50, 20}, {0, 60}, {90, 90}, 50},    // late in a long green, 50 to 70
         {{170, 20}, {45, 30}, {120, 60}, 50}, // every other platoon
         {{80, 20}, {10, 20}, {60, 120}, 70},  // every other green, 6 to 26
         {{15, 20}, {10, 30}, {180, 60}, 33},

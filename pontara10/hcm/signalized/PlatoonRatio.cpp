@@ -143,8 +143,11 @@ int PlatoonOverlap(TimeWindow platoon, TimeWindow green, int cycle) {
         return length;
     };
     const int after = ((platoon.start - green.start) % cycle + cycle) % cycle,
-              nearer = tenth(green) + tenth(platoon);
-    return std::max(overlap(std::max(after - nearer, 0)), overlap(std::min(after + nearer, cycle)));
+              step = tenth(green) + tenth(platoon);
+    const int adapted =
+        after <= cycle / 2 ? std::max(after - step, 0) : std::min(after + step, cycle);
+    // Late in a long green the next one is nearer, and yet no better.
+    return std::max(overlap(after), overlap(adapted));
 }
 
 int PercentArrivingOnGreen(TimeWindow platoon, TimeWindow green, CyclePair cycles) {

@@ -17,7 +17,7 @@ struct TimeWindow {
     int start, duration;
 };
 // Both come back with every cycle. Drivers adapt: before the overlap is measured, each of the two
-// moves by a tenth of its duration, until they start together.
+// moves towards the nearest start of the other by a tenth of its duration.
 int PlatoonOverlap(TimeWindow platoon, TimeWindow green, int cycle);
 
 struct CyclePair {
