@@ -253,10 +253,7 @@ void TCalcNetwork::RefreshLegs(const std::vector<Piece>& stale) {
                 for (const auto& approach : node->mApproachs)
                     if (approach && approach->mAppSourceNodeId > 0) update(*approach);
     };
-    forLegs([](TCApproach& approach) {
-        approach.UpdateStorageLanes();
-        approach.FitBaysIntoLanes();
-    });
+    forLegs([](TCApproach& approach) { approach.UpdateStorageLanes(); });
     forLegs([](TCApproach& approach) { approach.UpdateAppMembers(); });
 }
 

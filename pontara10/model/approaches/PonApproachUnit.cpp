@@ -449,26 +449,40 @@ template <typename Field> void StoreIfNew(Field& field, const Field& value) {
     if (std::memcmp(&field, &value, sizeof field) != 0) field = value;
 }
 
+using StorageLanes = decltype(ApproachBlock::mFStorageLanes);
+
+// The bays of an intersection leave one lane for the street itself. What nobody has entered stays
+// computed, and grows again with the lanes.
+StorageLanes FittedIntoLanes(const TCApproach& approach, StorageLanes bays) {
+    if (!approach.Node().IsIntersection()) return bays;
+    const auto bay = [&](int side) {
+        return approach.mStorageLength[side] < 1 ? 0 : OverridableValue(bays[side]);
+    };
+    const int lanes = approach.ApproachLanesNumber();
+    for (const int side : {1, 0}) {
+        const int other = bay(1 - side);
+        if (bay(side) == 0 || lanes - bay(side) - other > 0) continue;
+        const int left = std::max(0, lanes - other - 1);
+        bays[side] = IsOverridden(bays[side]) ? MakeOverridden(left) : OverridableRaw(left);
+    }
+    return bays;
+}
+
 } // namespace
 
 void TCApproach::FitBaysIntoLanes() {
-    if (!mApproachNode->IsIntersection()) return;
-    const auto bay = [this](int side) {
-        return mStorageLength[side] < 1 ? 0 : OverridableValue(mFStorageLanes[side]);
-    };
-    const int lanes = ApproachLanesNumber();
-    for (const int side : {1, 0})
-        if (const int other = bay(1 - side); bay(side) > 0 && lanes - bay(side) - other <= 0)
-            mFStorageLanes[side] = MakeOverridden(std::max(0, lanes - other - 1));
+    StoreIfNew(mFStorageLanes, FittedIntoLanes(*this, mFStorageLanes));
 }
 
 void TCApproach::UpdateStorageLanes() {
+    StorageLanes bays = mFStorageLanes;
     for (const int side : {0, 1}) {
         const int lanes = TurnLanes(*this, side);
         // A user value that equals the computed one is none any more.
-        if (!IsOverridden(mFStorageLanes[side]) || OverridableValue(mFStorageLanes[side]) == lanes)
-            StoreIfNew(mFStorageLanes[side], OverridableRaw(lanes));
+        if (!IsOverridden(bays[side]) || OverridableValue(bays[side]) == lanes)
+            bays[side] = OverridableRaw(lanes);
     }
+    StoreIfNew(mFStorageLanes, FittedIntoLanes(*this, bays));
 }
 
 void TCApproach::UpdateAppMembers() {

@@ -90,7 +90,7 @@ public:
     int GetLaneChangeDist(SIM_ChangeLaneDistanceType type) const;
     int StorageLanesWidth(int side) const; // 0 left, 1 right
     int CalcMedianWidth() const;
-    void FitBaysIntoLanes(); // those of an intersection leave one lane for the street itself
+    void FitBaysIntoLanes(); // as they are stored, without a calculation
     void UpdateStorageLanes();
     void UpdateAppMembers(); // its median goes by the storage lanes of all legs around
     void UpdateSourceNodeAppReceivingLanes();

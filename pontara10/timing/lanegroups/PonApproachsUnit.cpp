@@ -230,7 +230,7 @@ private:
     void SetStorageLanes(SIM_Overridable& lanes) {
         if (value == kBackToComputed) {
             if (IsOverridden(lanes)) Store(lanes, OverridableRaw(0), dirLane, true);
-        } else if (CanBeEntered()) {
+        } else if (CanBeEntered() && value != OverridableValue(lanes)) {
             Store(lanes, MakeOverridden(value), dirLane, true);
         }
     }

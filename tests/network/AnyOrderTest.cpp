@@ -1,0 +1,67 @@
+// The same junction, however it was entered: its streets drawn in any order, its cells typed in any
+// order, streets divided and joined again.
+#include "EditorNetwork.h"
+#include "PonApproachIds.h"
+#include <algorithm>
+#include <gmock/gmock.h>
+#include <numbers>
+
+namespace {
+
+constexpr PointInfo kMiddle{0, 0, 0};
+
+PointInfo EndAt(double bearing, int reach = 1000) {
+    const double angle = bearing * std::numbers::pi / 180;
+    return {static_cast<int>(std::lround(reach * std::sin(angle))),
+            static_cast<int>(std::lround(reach * std::cos(angle))), 0};
+}
+
+// Legs drawn one after the other, from their outer ends to the middle.
+struct Junction : EditorNetwork {
+    explicit Junction(const std::vector<int>& bearings) {
+        for (const int bearing : bearings) Draw(bearing);
+    }
+    void Draw(int bearing) {
+        const PointInfo end = EndAt(bearing);
+        Line(end.x, end.y, kMiddle.x, kMiddle.y);
+    }
+    TCNode& Node() { return *net.NetNode(net.NodeInPoint(kMiddle)); }
+    TSApproach& From(int bearing) {
+        const int end = net.NodeInPoint(EndAt(bearing));
+        return static_cast<TSApproach&>(*Node().GetApproach(Node().FindApproachIdFromNode(end)));
+    }
+    TSLaneGroup& Way(int from, int to) {
+        return *From(from).GetLG(From(from).FindDirectionToApproach(From(to).mApproachId));
+    }
+};
+
+} // namespace
+
+// A bay that is entered before the lanes beside it has room once they are there.
+TEST(AnyOrder, TurnBaysAreThereWhicheverCellsComeFirst) {
+    using Entry = std::pair<const char*, void (*)(Junction&)>;
+    const std::vector<Entry> entries{
+        {"turn lanes",
+         [](Junction& junction) {
+             junction.Way(180, 270).SetData(1, IT_LANE_GROUP_LANES);
+             junction.Way(180, 90).SetData(1, IT_LANE_GROUP_LANES);
+         }},
+        {"bays",
+         [](Junction& junction) {
+             junction.From(180).SetData(200, itStorageLength);
+             junction.From(180).SetData(150, itStorageLengthRt);
+         }},
+        {"through lanes",
+         [](Junction& junction) { junction.Way(180, 0).SetData(2, IT_LANE_GROUP_LANES); }}};
+    std::vector<std::size_t> order{0, 1, 2};
+    do {
+        Junction junction({0, 90, 180, 270});
+        std::string typed;
+        for (const std::size_t i : order) {
+            entries[i].second(junction);
+            typed += std::string(entries[i].first) + ", ";
+        }
+        for (const SIM_Overridable lanes : junction.From(180).mFStorageLanes)
+            EXPECT_EQ(OverridableRaw(lanes), 1) << typed; // computed
+    } while (std::ranges::next_permutation(order).found);
+}
