@@ -112,6 +112,7 @@ private:
     friend class SplitAllocation;
     bool MayOrderPhases() const;
     void SetAutoPhaseSequence();
+    void ChooseReference(std::span<const int> phases);
     void FindReferencePhases();
     int LastPhaseOf(int barrier, int ring) const; // 0 for none
     int NextBarrier(int barrier) const;

@@ -5,6 +5,7 @@
 #include "PonTimePlansUnit.h"
 #include "Wrapping.h"
 #include <algorithm>
+#include <ranges>
 
 namespace {
 
@@ -17,7 +18,35 @@ std::vector<int> PhasesOfNumber(int number) {
     return phases;
 }
 
+// Whether detectors call the phase for all whose green it is.
+bool IsCalled(const TCTimePlan& plan, int phase) {
+    constexpr int kPlacesCalls = 1;
+    const auto calls = [phase](const TCLaneGroup* group) {
+        const auto detectors = group->mLaneGroupDetects | std::views::take(group->mDetectsNumber);
+        return PhaseIdsBlockHasId(group->mExtendPhaseIdsBlock, phase) &&
+               std::ranges::any_of(detectors, [](const DetectorRecord& detector) {
+                   return (detector.mDetectorType & kPlacesCalls) != 0;
+               });
+    };
+    std::vector<TCLaneGroup*> served = plan.GetLGList(phase, {lglProt});
+    std::erase_if(served, [](const auto* group) { return group->mLaneGroupLanesNumber == 0; });
+    return !served.empty() && std::ranges::all_of(served, calls);
+}
+
 } // namespace
+
+// The coordinated street has green in every cycle. When another one takes its place, its traffic
+// calls it again.
+void TSTimePlan::ChooseReference(std::span<const int> phases) {
+    const auto former = mRingsRefPhaseIds;
+    SetRefPhases(phases);
+    if (mTimePlanControlType != ACT_COORDINATED_CONTROLLER_TYPE) return;
+    FindReferencePhases();
+    for (const int id : former)
+        if (TSPhase* phase = id > 0 ? GetPhaseObject(id) : nullptr;
+            phase && !bIsRefPhase[id] && phase->mPhaseRecall == MAX_RECALL && IsCalled(*this, id))
+            phase->mPhaseRecall = NO_RECALL;
+}
 
 void TSTimePlan::SetTimePlanData(int dat, SIM_DataTypeEnum item) {
     NetTrans trans(*mTimePlanNet);
@@ -50,7 +79,7 @@ void TSTimePlan::SetTimePlanData(int dat, SIM_DataTypeEnum item) {
         case itRefPhase:
             change(dirTiming, [&] {
                 const bool floating = GetCoordinationMode() == cmFloat;
-                SetRefPhases(PhasesOfNumber(dat));
+                ChooseReference(PhasesOfNumber(dat));
                 if (floating) SetCoordinationMode(cmFloat);
                 SetPhaseControls(true);
             });
@@ -127,7 +156,7 @@ void TSTimePlan::SetTimePlan(const TimePlanInput& input) {
     }
     AddToTimePlanChanges({dirTiming, dirStartsCycle});
     if (fixedCycle) {
-        SetRefPhases(input.refPhases.items);
+        ChooseReference(input.refPhases.items);
         SetTimePlanData(input.refTo, itRefPos);
         setDynPhases();
         SetCYcle();

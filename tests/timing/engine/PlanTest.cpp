@@ -194,6 +194,29 @@ TEST(Plan, ActuatedSignalsFollowTheirTraffic) {
     EXPECT_EQ(n1.phase(8).actinfo[5].tcTermCode, tcSkip);
 }
 
+// The former main street is called by its traffic again, unless nothing there would notice it.
+TEST(Plan, AnotherReferenceAndTheFormerOneAgainLeaveEverybodyTheirRecall) {
+    N1 n1;
+    n1.plan().SetTimePlanData(ACT_COORDINATED_CONTROLLER_TYPE, itControlType);
+    const auto recalls = [&] {
+        std::vector<int> all;
+        for (const int id : {2, 6, 4, 8}) all.push_back(n1.plan().GetRecall(id));
+        return all;
+    };
+    n1.plan().SetTimePlanData(408, itRefPhase);
+    EXPECT_THAT(recalls(), ElementsAre(NO_RECALL, NO_RECALL, COORD_RECALL, COORD_RECALL));
+    n1.plan().SetTimePlanData(206, itRefPhase);
+    EXPECT_THAT(recalls(), ElementsAre(COORD_RECALL, COORD_RECALL, NO_RECALL, NO_RECALL));
+    // the other ring still goes with it
+    n1.plan().SetTimePlanData(2, itRefPhase);
+    EXPECT_THAT(recalls(), ElementsAre(COORD_RECALL, MAX_RECALL, NO_RECALL, NO_RECALL));
+
+    n1.plan().SetTimePlanData(206, itRefPhase);
+    n1.through("NB").SetData(0, itNumDetects);
+    n1.plan().SetTimePlanData(408, itRefPhase);
+    EXPECT_THAT(recalls(), ElementsAre(MAX_RECALL, NO_RECALL, COORD_RECALL, COORD_RECALL));
+}
+
 // Splits of the five cycles from a calm to a busy one, and their average; figures of a calculation
 // beside this one.
 TEST(Plan, ActuatedSplitsToTheDigit) {
