@@ -37,6 +37,30 @@ struct Junction : EditorNetwork {
 
 } // namespace
 
+TEST(AnyOrder, TwoBentStreetsCrossHoweverTheyAreDrawn) {
+    const std::array<int, 4> crossings[] = {
+        {20, 110, 220, 270}, {45, 135, 191, 281}, {0, 100, 150, 270}, {70, 160, 280, 320}};
+    for (const auto& [one, two, three, four] : crossings) {
+        std::vector<int> legs{one, two, three, four};
+        do {
+            SCOPED_TRACE(testing::PrintToString(legs));
+            Junction junction(legs);
+            for (const auto& [from, to] :
+                 {std::pair{one, three}, {three, one}, {two, four}, {four, two}})
+                EXPECT_EQ(junction.Way(from, to).mLaneGroupDirection, LN_THRU) << from;
+        } while (std::ranges::next_permutation(legs).found && !HasFailure());
+    }
+}
+
+TEST(AnyOrder, ACrossingWithTrafficKeepsItsMovementsWhenALegIsMovedALittle) {
+    Junction junction({0, 100, 150, 270});
+    const auto before = junction.Way(0, 150).mLaneGroupDirection;
+    junction.Way(0, 150).SetData(300, itVolume);
+    const PointInfo end = EndAt(100);
+    junction.net.MoveNetworkNode(junction.net.NodeInPoint(end), {end.x, end.y - 40, 0});
+    EXPECT_EQ(junction.Way(0, 150).mLaneGroupDirection, before);
+}
+
 // A bay that is entered before the lanes beside it has room once they are there.
 TEST(AnyOrder, TurnBaysAreThereWhicheverCellsComeFirst) {
     using Entry = std::pair<const char*, void (*)(Junction&)>;

@@ -24,6 +24,7 @@ struct Leg {
     int lanes;      // that it brings to a new intersection, -1 for none
     int ahead;      // the former slot of the leg where its street went on, 0 for none
     int greenIsFor; // the neighbour to which its traffic drove without waiting, 0 for none
+    bool isNew, hasTraffic;
     int slot = formerSlot, difference = 0;
     bool pinned = false;
 
@@ -139,11 +140,33 @@ void FindHalvesWithoutMovements(Legs& legs) {
     }
 }
 
+constexpr int kStraight = 35; // degrees by which a street may bend and still go straight on
+
+// Of four legs, the one between the other two.
+const Leg& Across(const Legs& legs, const Leg& leg) {
+    std::vector<const Leg*> others;
+    for (const Leg& other : legs)
+        if (&other != &leg) others.push_back(&other);
+    std::ranges::sort(others, {},
+                      [&leg](const Leg* other) { return ModCycle(other->angle - leg.angle, 360); });
+    return *others.at(1);
+}
+
+// With its fourth leg, an intersection becomes a crossing of two streets, in whatever order they
+// were drawn. One with traffic keeps its movements when a leg is only moved.
+void FindHalvesOfNewCrossing(Legs& legs) {
+    const bool isNew =
+        std::ranges::any_of(legs, &Leg::isNew) || std::ranges::none_of(legs, &Leg::hasTraffic);
+    const auto goesOn = [&](const Leg& leg) { return Bend(leg, Across(legs, leg)) < kStraight; };
+    if (legs.size() != 4 || !isNew || !std::ranges::all_of(legs, goesOn)) return;
+    for (Leg& leg : legs) leg.ahead = Across(legs, leg).formerSlot;
+}
+
 // The other half of a leg's street. It went straight on, and does so until it bends too much; else
 // that is the leg most nearly in line, where a street was drawn or moved. The movements of a stored
 // network stay what they are.
 Leg* OtherHalf(Legs& legs, const Leg& leg, bool wasDrawn) {
-    constexpr int kStraight = 35, kInLine = 16;
+    constexpr int kInLine = 16;
     const auto bend = [&leg](const Leg& other) { return Bend(leg, other); };
     const auto former = std::ranges::find(legs, leg.ahead, &Leg::formerSlot);
     if (former != legs.end() && bend(*former) < kStraight) return &*former;
@@ -231,10 +254,14 @@ void TCNode::ExchangeApproachesByAzimuth() {
             present.push_back({slot, approach->mForcedApproachId, approach->mAppSourceNodeId,
                                approach->LineAngle(), approach->mNewApproachLanesNumber,
                                through ? through->mDestinationApproachId : 0,
-                               first ? first->mDestinationNodeId : 0});
+                               first ? first->mDestinationNodeId : 0,
+                               approach->FindRightestDirection() == 0,
+                               approach->ApproachExitVolume(false) > 0});
         }
+    const bool wasDrawn = mNodeCurChanges.Has(dirNewInt);
     FindHalvesWithoutMovements(present);
-    const Legs legs = WithStraightStreets(Settled(present), mNodeCurChanges.Has(dirNewInt));
+    if (wasDrawn) FindHalvesOfNewCrossing(present);
+    const Legs legs = WithStraightStreets(Settled(present), wasDrawn);
     for (const Leg& leg : legs) {
         newSlots[leg.formerSlot] = leg.slot;
         if (leg.slot == 0) continue;
