@@ -79,10 +79,14 @@ std::optional<double> PlaceOn(const Course& course, const PointInfo& point, int 
     return place;
 }
 
+TCApproach& LegFrom(const TCNode& node, int from) {
+    return *node.GetApproach(node.FindApproachIdFromNode(from));
+}
+
 void GiveCurve(const TCNode& from, const TCNode& to, const PointInfo& near, const PointInfo& far) {
     const auto give = [](const TCNode& node, const TCNode& next, const PointInfo& first,
                          const PointInfo& second) {
-        TCApproach& leg = *node.GetApproach(node.FindApproachIdFromNode(next.mNodeId));
+        TCApproach& leg = LegFrom(node, next.mNodeId);
         leg.mApproachIsCurved = true;
         leg.mBezierPoint1 = first;
         leg.mBezierPoint2 = second;
@@ -104,6 +108,31 @@ void GiveHalvesOf(const Bez& curve, double place, const TCNode& from, const TCNo
                     last = between(curve[2], curve[3]);
     GiveCurve(from, middle, first, between(first, top));
     GiveCurve(middle, to, between(top, last), last);
+}
+
+// ---- what was entered for a whole street, in one direction ----
+
+constexpr SIM_Overridable ApproachBlock::*kOfWholeStreets[] = {
+    &ApproachBlock::mInputApproachLinkDistance, &ApproachBlock::FTravelTime};
+
+// The halves share it as the map divides the street.
+void DivideEntries(TCApproach& first, TCApproach& second) {
+    const int length = first.FindLinkDistanceBetweenNodes(),
+              whole = AddChk(length, second.FindLinkDistanceBetweenNodes());
+    for (const auto entry : kOfWholeStreets) {
+        if (!IsOverridden(second.*entry) || whole <= 0) continue;
+        const int entered = OverridableValue(second.*entry), part = MulDiv(entered, length, whole);
+        first.*entry = MakeOverridden(part);
+        second.*entry = MakeOverridden(entered - part);
+    }
+}
+
+// The second one becomes the whole street.
+void AddUpEntries(const TCApproach& first, TCApproach& second) {
+    for (const auto entry : kOfWholeStreets)
+        if (IsOverridden(first.*entry) || IsOverridden(second.*entry))
+            second.*entry = MakeOverridden(
+                AddChk(OverridableValue(first.*entry), OverridableValue(second.*entry)));
 }
 
 bool HasFreeLeg(const TCNode& node) {
@@ -154,6 +183,8 @@ void TSNetwork::InsertIfOnLink(int newNode, int a, const PointInfo& point, int b
     from.ChangeAdjacentNode(b, newNode);
     to.ChangeAdjacentNode(a, newNode);
     if (course.isCurved) GiveHalvesOf(course.curve, *place, from, node, to);
+    DivideEntries(LegFrom(node, a), LegFrom(to, newNode));
+    DivideEntries(LegFrom(node, b), LegFrom(from, newNode));
 }
 
 bool TSNetwork::IsPointOnLink(const PointInfo& point, int& nodeId, PointInfo& on,
@@ -287,6 +318,10 @@ void TSNetwork::DeleteNode(int id, bool ask) {
                *b = NetNode(node.GetAdjacentNodeId(node.FindClassicThruApproachId(d)));
         if (!a || !b || a == b || !a->IsIntersectionOrBend() || !b->IsIntersectionOrBend())
             continue;
+        SaveForUndo(a->mNodeId);
+        SaveForUndo(b->mNodeId);
+        AddUpEntries(LegFrom(node, a->mNodeId), LegFrom(*b, id));
+        AddUpEntries(LegFrom(node, b->mNodeId), LegFrom(*a, id));
         node.RemoveApproachFromNode(a->mNodeId);
         node.RemoveApproachFromNode(b->mNodeId);
         a->ChangeAdjacentNode(id, b->mNodeId);

@@ -89,3 +89,31 @@ TEST(AnyOrder, TurnBaysAreThereWhicheverCellsComeFirst) {
             EXPECT_EQ(OverridableRaw(lanes), 1) << typed; // computed
     } while (std::ranges::next_permutation(order).found);
 }
+
+// 1,400 ft that were entered for 1,000 on the map, from the west; and 20 s back.
+TEST(AnyOrder, ADrivewayLeavesAStreetAsLongAsItWasEntered) {
+    EditorNetwork town;
+    town.Line(0, 0, 1000, 0);
+    for (const int x : {0, 1000}) town.Line(x, -500, x, 500);
+    const auto from = [&](int x, int next) -> TCApproach& {
+        const TCNode& node = *town.net.NetNode(town.net.NodeInPoint({x, 0}));
+        return *node.GetApproach(node.FindApproachIdFromNode(town.net.NodeInPoint({next, 0})));
+    };
+    from(1000, 0).SetData(1400, itDistance);
+    from(0, 1000).SetData(200, itTravelTime);
+
+    town.Line(300, 0, 300, -500);
+    EXPECT_EQ(from(300, 0).InputApproachLinkDistance(), 420);
+    EXPECT_EQ(from(1000, 300).InputApproachLinkDistance(), 980);
+    EXPECT_EQ(OverridableValue(from(300, 1000).FTravelTime), 140);
+    EXPECT_EQ(OverridableValue(from(0, 300).FTravelTime), 60);
+    EXPECT_EQ(from(0, 300).InputApproachLinkDistance(), 300);
+
+    town.net.DeleteNode(town.net.NodeInPoint({300, 0}), false);
+    EXPECT_EQ(from(1000, 0).InputApproachLinkDistance(), 1400);
+    EXPECT_EQ(OverridableValue(from(0, 1000).FTravelTime), 200);
+    EXPECT_EQ(OverridableRaw(from(0, 1000).mInputApproachLinkDistance), 1000);
+    for (int steps = 0; steps < 2; ++steps) town.net.undoMang.PerformUndo();
+    EXPECT_EQ(from(1000, 0).InputApproachLinkDistance(), 1400);
+    EXPECT_TRUE(IsOverridden(from(0, 1000).FTravelTime));
+}
