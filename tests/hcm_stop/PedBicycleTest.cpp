@@ -150,6 +150,59 @@ TEST_F(Sidewalks, BicyclesOfBothEditions) {
     EXPECT_EQ(laneOf(SIM_HCM6thBicycle(), false).mBicycleLOS, "A");
 }
 
+// At a T both crosswalks over the main street walk with the side street's green, whichever side
+// that is on, and cyclists on the main street pass the side street's width.
+TEST(TeeSidewalks, CrossWithWhoeverDoesNotDriveOverThem) {
+    for (const int stem : {NB, SB}) {
+        SCOPED_TRACE(stem);
+        Town town;
+        town.Change([&] {
+            town.build.Signal(1, 0, 0);
+            town.Tee(stem);
+            for (const char* leg : {"EB", "WB"}) town.build.Leg(1, leg, {0, 0}, {2, 500}, {0, 0});
+            town.build.Leg(1, stem == NB ? "NB" : "SB", {1, 100}, {}, {1, 100});
+        });
+        const auto& drawn = static_cast<const TSignalized&>(*town.net.Drawn().Node(1));
+        const auto phaseAcross = [&](int leg) {
+            return SIM_HCM6thPed::CalculateCrosswalkPhase(&drawn, leg);
+        };
+        const int ofStem = town.Group(stem, LN_LEFT_TURN).PhaseId(SIM_PROTECTED, 0);
+        ASSERT_GT(ofStem, 0);
+        EXPECT_EQ(phaseAcross(EB), ofStem);
+        EXPECT_EQ(phaseAcross(WB), ofStem);
+        EXPECT_EQ(phaseAcross(stem),
+                  town.Group(stem == NB ? EB : WB, LN_THRU).PhaseId(SIM_PROTECTED, 0));
+        for (const int leg : {EB, WB})
+            EXPECT_EQ(SIM_HCM6thBicycle::GetCrossStreetWidth(&drawn, leg),
+                      drawn.GetLink(stem)->GetStopBarLength());
+    }
+}
+
+TEST_F(Sidewalks, CrossBesideAOneWayStreetWithThoseWhoComeFromItsOtherEnd) {
+    const int before = SIM_HCM6thPed::CalculateCrosswalkPhase(Drawn(), WB);
+    const int southbound = Group(SB, LN_THRU).PhaseId(SIM_PROTECTED, 0);
+    Change([&] {
+        ForEachLaneGroup(Leg(NB), [](TCLaneGroup& group) {
+            group.mLaneGroupLanesNumber = group.mLaneGroupVolume = 0;
+            group.mIsSharedBySettings = false;
+        });
+    });
+    EXPECT_NE(before, southbound);
+    EXPECT_EQ(SIM_HCM6thPed::CalculateCrosswalkPhase(Drawn(), WB), southbound);
+}
+
+TEST_F(Sidewalks, AnEntryBesideItDoesNotFixThePhase) {
+    SIM_HCM6thPed walkers;
+    ASSERT_TRUE(walkers.ReadPedParameters(Drawn()));
+    const int phase = walkers.mCrosswalks[NB].mCrosswalkPhase;
+    walkers.mCrosswalks[NB].mCrosswalkWidth = 100;
+    Change([&] { walkers.WriteCrosswalkParameters(Drawn(), NB); });
+    EXPECT_EQ(Leg(NB).mCrosswalkPhase, 0);
+    walkers.mCrosswalks[NB].mCrosswalkPhase = phase + 1;
+    Change([&] { walkers.WriteCrosswalkParameters(Drawn(), NB); });
+    EXPECT_EQ(Leg(NB).mCrosswalkPhase, phase + 1);
+}
+
 TEST(TwoWayStopCrosswalk, KeepsItsLengthsAtAnExtremeElevation) {
     Town town;
     LayPublishedTee(town, 240, 160);

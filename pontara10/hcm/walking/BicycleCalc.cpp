@@ -63,8 +63,12 @@ template <class E> std::string BicycleCalc<E>::BicycleLOS(double score) {
 
 template <class E>
 int BicycleCalc<E>::GetCrossStreetWidth(const TSignalized* signal, int approach) {
-    const TLink* crossing = signal ? signal->GetLink(signal->NextCcwApproachId(approach)) : nullptr;
-    return crossing ? crossing->GetStopBarLength() : 0;
+    const TLink* own = signal ? signal->GetLink(approach) : nullptr;
+    if (!own) return 0;
+    const int usual = signal->NextCcwApproachId(approach);
+    const int crossing =
+        AreOneStreet(*own->mLinkApproach, usual) ? signal->NextCwApproachId(approach) : usual;
+    return signal->GetLink(crossing)->GetStopBarLength();
 }
 
 template <class E> bool BicycleCalc<E>::ReadBikeParameters(const TSignalized* signal) {

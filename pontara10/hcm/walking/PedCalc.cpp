@@ -59,13 +59,23 @@ void PedCalcBase::SetDefaultAdjustedPedSpeed() {
     mPedSpeed = OverridableRaw(Units().Length(tenths));
 }
 
-// Pedestrians walk with the through traffic that passes beside them.
+// Pedestrians walk with the through traffic that passes beside them: from their one side, or from
+// the other where that would drive over them or nobody comes.
 int PedCalcBase::CalculateCrosswalkPhase(const TSignalized* signal, int approach) {
-    const TLink* beside = signal ? signal->GetLink(signal->NextCwApproachId(approach)) : nullptr;
-    const TCLaneGroup* main =
-        beside ? beside->mLinkApproach->GetLaneGroup(beside->mLinkApproach->FindMainDirection())
-               : nullptr;
-    return main ? std::max(main->PhaseId(SIM_PROTECTED, 0), 0) : 0;
+    const TLink* link = signal ? signal->GetLink(approach) : nullptr;
+    if (!link) return 0;
+    const TCApproach& crossed = *link->mLinkApproach;
+    const auto greenOf = [&](int leg) {
+        const TCApproach& beside = *signal->GetLink(leg)->mLinkApproach;
+        const TCLaneGroup* main = beside.GetLaneGroup(beside.FindMainDirection());
+        return main ? std::max(main->PhaseId(SIM_PROTECTED, 0), 0) : 0;
+    };
+    const int usual = signal->NextCwApproachId(approach),
+              other = signal->NextCcwApproachId(approach);
+    const int green = greenOf(usual);
+    if (green != 0 && !AreOneStreet(crossed, usual)) return green;
+    const int otherGreen = AreOneStreet(crossed, other) ? 0 : greenOf(other);
+    return otherGreen != 0 ? otherGreen : green;
 }
 
 int PedCalcBase::CalculateCrosswalkVehLanesNumber(const TLink* link) {
@@ -213,7 +223,9 @@ bool PedCalcBase::WriteCrosswalkParameters(const TSignalized* signal, int approa
         ValueUnlessDefault(crosswalk.mCrossVehLanesNumber, CalculateCrosswalkVehLanesNumber(link)));
     store(&ApproachBlock::mCrosswalkRTIslandsNumber, crosswalk.mRTIslandsNumber);
     store(&ApproachBlock::mCrosswalkControlType, crosswalk.mCrosswalkControlType);
-    store(&ApproachBlock::mCrosswalkPhase, crosswalk.mCrosswalkPhase);
+    const int usualPhase = CalculateCrosswalkPhase(signal, approachId);
+    store(&ApproachBlock::mCrosswalkPhase,
+          crosswalk.mCrosswalkPhase == usualPhase ? 0 : crosswalk.mCrosswalkPhase);
     store(&ApproachBlock::mCrosswalkLeftCornerLeavingPedFlow, crosswalk.mWaitingAreas[SIM_LEFT]);
     store(&ApproachBlock::mCrosswalkRightCornerLeavingPedFlow, crosswalk.mWaitingAreas[SIM_RIGHT]);
     store(&ApproachBlock::mCrosswalkRightCornerSidewalkPedFlow, corner.mSidewalkPedFlow);

@@ -1,4 +1,7 @@
 #pragma once
+#include "PonApproachIds.h"
+#include "PonApproachsUnit.h"
+#include "PonLaneGroupSUnit.h"
 #include "PonNodeUnit.h"
 #include "UsUnits.h"
 #include <span>
@@ -76,6 +79,16 @@ private:
 inline SIM_Overridable EnteredOr(int stored, int entered, int otherwise) {
     const auto limited = [](int value) { return std::clamp<int>(value, 0, kOverridableValueMask); };
     return stored != 0 ? MakeOverridden(limited(entered)) : OverridableRaw(limited(otherwise));
+}
+
+// Whether another leg of the node is the same street beyond it. Of legs that don't quite face each
+// other, common greens tell.
+inline bool AreOneStreet(const TCApproach& approach, int other) {
+    const auto& leg = static_cast<const TSApproach&>(approach);
+    if (other == OppositeApproach(leg.mApproachId)) return true;
+    if (other != leg.OncomingFlowAppId()) return false;
+    const TSLaneGroup& ahead = *leg.GetLG(leg.GetConjMovement());
+    return ahead.RunsWith(*ahead.OpposingGroup());
 }
 
 inline int WholeCycleSeconds(const TCNode& signal) {
