@@ -355,10 +355,12 @@ TEST(MergeTest, OnlyTheChosenDataAreMerged) {
     MakeSmallTown(other);
     TCLaneGroup& from = *other.GetApprch(1, 4)->GetLaneGroup(LN_THRU);
     from.mLaneGroupVolume = 999;
+    from.mLGConflictingBicycles = 40;
     from.mLaneGroupLanesNumber = 3;
     const TCLaneGroup& to = *net.GetApprch(1, 4)->GetLaneGroup(LN_THRU);
     net.NetNode(1)->mergeInt(*other.NetNode(1), moVolume);
     EXPECT_EQ(to.mLaneGroupVolume, 999);
+    EXPECT_EQ(to.mLGConflictingBicycles, 40);
     EXPECT_EQ(to.mLaneGroupLanesNumber, 2);
     host.currentApproach = 6;
     net.NetNode(1)->mergeInt(*other.NetNode(1), moLane);

@@ -117,3 +117,27 @@ TEST(AnyOrder, ADrivewayLeavesAStreetAsLongAsItWasEntered) {
     EXPECT_EQ(from(1000, 0).InputApproachLinkDistance(), 1400);
     EXPECT_TRUE(IsOverridden(from(0, 1000).FTravelTime));
 }
+
+TEST(AnyOrder, AllLegsOfARoundaboutYieldAlsoALaterOne) {
+    Junction junction({0, 90, 180});
+    const auto signs = [&] {
+        std::vector<int> all;
+        for (const auto& leg : junction.Node().mApproachs)
+            if (leg) all.push_back(leg->mApproachUnsigType);
+        return all;
+    };
+    const auto become = [&](SIM_ControlTypeEnum type) {
+        junction.net.ChangeNodeControlType(junction.Node().mNodeId, type);
+    };
+    become(CIRCLE_CONTROLLER_TYPE);
+    junction.Draw(270);
+    EXPECT_THAT(signs(), testing::Each(UNSIGNAL_YIELD));
+    become(UNSIGNALLED_CONTROLLER_TYPE);
+    EXPECT_THAT(signs(), testing::Each(UNSIGNAL_STOP));
+
+    Junction newOne({});
+    newOne.net.mDefaultControl = CIRCLE_CONTROLLER_TYPE;
+    for (const int bearing : {0, 90, 180}) newOne.Draw(bearing);
+    for (const int bearing : {0, 90, 180})
+        EXPECT_EQ(newOne.From(bearing).mApproachUnsigType, UNSIGNAL_YIELD);
+}

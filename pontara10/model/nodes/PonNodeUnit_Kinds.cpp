@@ -92,6 +92,9 @@ void TCUnsig::clear() {
 void TCUnsig::Convert(TCNetwork& owner, TCNode& source) {
     TCIntersection::Convert(owner, source);
     if (!IsUnsignalizedControlType(mUnsigNodeType)) mUnsigNodeType = UNSIGNALLED_CONTROLLER_TYPE;
+    if (mUnsigNodeType != CIRCLE_CONTROLLER_TYPE || source.IsUnsig()) return;
+    for (const auto& approach : mApproachs)
+        if (approach) approach->mApproachUnsigType = UNSIGNAL_YIELD;
 }
 
 void TCUnsig::SetNodeData(int value, SIM_DataTypeEnum item) {

@@ -141,6 +141,7 @@ void MergeVolumes(TCLaneGroup& to, const TCLaneGroup& from) {
     to.mLaneGroupVolume = from.mLaneGroupVolume;
     to.mBusStops = from.mBusStops;
     to.mLaneGroupConflictPeds = from.mLaneGroupConflictPeds;
+    to.mLGConflictingBicycles = from.mLGConflictingBicycles;
     to.mIsParking = from.mIsParking;
     to.mParkingNumber = from.mParkingNumber;
     to.mHeavyVehicles = from.mHeavyVehicles;

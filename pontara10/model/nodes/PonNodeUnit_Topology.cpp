@@ -314,6 +314,7 @@ void TCNode::AddApproachFromNode(int fromNode, int toNode, bool setLanes) {
         while (slot == kPedApproach || GetApproach(slot)) --slot;
         TCApproach& created = CreateApproach(slot);
         created.mAppSourceNodeId = fromNode;
+        if (GetControlType() == CIRCLE_CONTROLLER_TYPE) created.mApproachUnsigType = UNSIGNAL_YIELD;
         const TCNode* model = mNodeNet->NetNode(toNode);
         const int modelSlot = model ? model->FindApproachIdFromNode(fromNode) : 0;
         if (modelSlot != 0) {
