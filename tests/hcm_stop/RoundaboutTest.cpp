@@ -132,6 +132,43 @@ TEST(Roundabout, LanesKeepTheArrowTowardsAStreetThatHasNoLanesYet) {
     EXPECT_EQ(lanes[RB_RIGHT_LANE].mDesignatedMoves, rmR);
 }
 
+TEST(Roundabout, MorePedestriansNeverLetAnybodyWaitLess) {
+    for (const int lanes : {1, 2}) {
+        Town town;
+        LayTwoLaneRoundabout(town);
+        double before = 0;
+        for (const int pedestrians : {0, 100, 800, 1700, 1750, 3300, 5000}) {
+            town.Change([&] {
+                for (const char* leg : {"NB", "SB", "EB", "WB"})
+                    town.build.Leg(1, leg, {0, 100, true}, {lanes, 300}, {0, 50, true});
+                ForEachLaneGroup(town.Node(), [&](TCLaneGroup& group) {
+                    group.mLaneGroupConflictPeds = static_cast<int16_t>(pedestrians);
+                });
+            });
+            const double delay = Analysed<Hcm6th>(town).mRoundaboutDelay;
+            EXPECT_GE(delay, before) << pedestrians << " an hour, lanes: " << lanes;
+            before = delay;
+        }
+    }
+}
+
+// The street to the right has become a one-way street towards the roundabout.
+TEST(Roundabout, ABypassToAStreetThatNobodyLeavesByIsInNobodysWay) {
+    Town town;
+    LayPublishedRoundabout(town);
+    town.Change([&] {
+        ForEachLaneGroup(town.Node(), [](TCLaneGroup& group) {
+            if (group.mDestinationApproachId == SB)
+                group.mLaneGroupLanesNumber = group.mLaneGroupVolume = 0;
+        });
+        TCNode& end = town.Node(12);
+        ForEachApproach(end, [](TCApproach& leg) { leg.mInputApproachLanesNumberPlus1 = 0 + 1; });
+    });
+    const auto circle = Analysed<Hcm6th>(town);
+    EXPECT_GT(circle.mRoundaboutDelay, 0);
+    EXPECT_EQ(circle.mRoundaboutLegs[WB].mRoundaboutLanes[RB_BYPASS_LANE].mVehFlowRate, 0);
+}
+
 TEST(Roundabout, LegsThatTheMethodDoesNotFit) {
     Town town;
     LayTwoLaneRoundabout(town);

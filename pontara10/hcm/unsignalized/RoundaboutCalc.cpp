@@ -66,7 +66,9 @@ SIM_Overridable Headway6th(const HeadwayKind& kind, const RoundaboutFlows& flows
     if (const int entered = link->mLinkApproach->*kind.entered[lane]) return Entered(entered);
     if (lane == RB_BYPASS_LANE) {
         entryLanes = 0;
-        conflictingLanes = circle->mCircleExitLanesNumber[circle->NextCcwApproachId(leg)];
+        // where nobody leaves, nobody is in its way
+        conflictingLanes =
+            std::max(circle->mCircleExitLanesNumber[circle->NextCcwApproachId(leg)], 1);
     }
     for (const LaneConfiguration& row : kConfigurations)
         if (row.lane == lane && row.entryLanes == entryLanes &&

@@ -238,8 +238,10 @@ bool RoundaboutFlows::CalculatePedCapacityAdjustment(int legId) {
     Leg& leg = mRoundaboutLegs[legId];
     if (!ApproachOf(legId)) return true;
     if (leg.mRoundaboutEntryLanes != 1 && leg.mRoundaboutEntryLanes != 2) return false;
+    // Both lines go on below 0, where nobody would seem to wait.
+    constexpr double kSomebodyGetsThrough = 0.01;
     const auto factor = leg.mRoundaboutEntryLanes == 1 ? PedFactorOfOneLane : PedFactorOfTwoLanes;
-    leg.mPedCapacityAdjustment =
-        static_cast<float>(factor(leg.mPedFlowRate, leg.mCirculatingFlowRate));
+    leg.mPedCapacityAdjustment = static_cast<float>(
+        std::max(factor(leg.mPedFlowRate, leg.mCirculatingFlowRate), kSomebodyGetsThrough));
     return true;
 }
