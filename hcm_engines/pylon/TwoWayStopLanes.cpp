@@ -44,8 +44,8 @@ void setProportions(Approach& minor) {
 LaneUsers usersOfLane(int lane, const Approach& minor) {
     LaneUsers users = laneUsers(minor);
     for (int turn = leftTurn; turn <= rightTurn; ++turn) {
-        users[turn].exists = minor.table_MovementsPresentInLane[lane][turn];
         users[turn].flow *= minor.table_ProportionMovementInLane[lane][turn];
+        users[turn].exists = users[turn].flow > 0;
     }
     return users;
 }
@@ -59,7 +59,7 @@ bool laneHasFailedMovement(const Approach& minor, const LaneUsers& users) {
         if (!users[turn].exists) continue;
         if (capacities[turn] < 0) return true;
         const double capacity = users[turn].capacity;
-        if (users[turn].flow > 0 && (capacity == 0 || capacity == notComputed)) return true;
+        if (capacity == 0 || capacity == notComputed) return true;
     }
     return false;
 }

@@ -49,23 +49,20 @@ double combinedPlatoonTime(const Intersection& node, double time1, double time2)
     if (time2 == notComputed) return time1;
     const Approach &major1 = node.majorApproach1, &major2 = node.majorApproach2;
     const double cycle = major1.cycleLengthOfUpstreamSignal;
-    if (cycle != major2.cycleLengthOfUpstreamSignal) return (time1 + time2) / 2;
+    if (cycle <= 0 || cycle != major2.cycleLengthOfUpstreamSignal) return (time1 + time2) / 2;
 
     const auto start = [](const Approach& major) {
         return major.lengthOfUpstreamSignalSegment /
                    (major.speedOfUpstreamSignalSegment * feetPerSecond) +
                major.offsetCoordinatedUpstreamPhase;
     };
-    const double start1 = start(major1), start2 = start(major2);
-    // How long the first platoon still passes when the second one, not earlier, arrives.
-    const auto overlap = [](double first, double duration, double second) {
-        return second >= first ? std::max(first + duration - second, 0.0) : 0.0;
+    // The second platoon comes `lag` after the first one, and the next first one after that.
+    double lag = std::fmod(start(major2) - start(major1), cycle);
+    if (lag < 0) lag += cycle;
+    const auto together = [](double first, double second, double later) {
+        return std::clamp(first - later, 0.0, second);
     };
-    const double inThisCycle =
-        start2 >= start1 ? overlap(start1, time1, start2) : overlap(start2, time2, start1);
-    const double intoNextCycle =
-        overlap(start1, time1, start2 + cycle) + overlap(start2, time2, start1 + cycle);
-    return time1 + time2 - inThisCycle - intoNextCycle;
+    return time1 + time2 - together(time1, time2, lag) - together(time2, time1, cycle - lag);
 }
 
 } // namespace pylon

@@ -228,6 +228,15 @@ TEST(TwoWayStopSteps, PlatoonTimes) {
     EXPECT_NEAR(combinedPlatoonTime(node, 5, 5), 7, 1e-9);
     major.offsetCoordinatedUpstreamPhase = 40;
     EXPECT_NEAR(combinedPlatoonTime(node, 5, 5), 10, 1e-9);
+    major.offsetCoordinatedUpstreamPhase = 10;
+    EXPECT_NEAR(combinedPlatoonTime(node, 5, 30), 30, 1e-9); // one passes while the other does
+    node.majorApproach2.offsetCoordinatedUpstreamPhase = 82; // 72 s after, 18 s before it
+    EXPECT_NEAR(combinedPlatoonTime(node, 5, 30), 30, 1e-9);
+    EXPECT_NEAR(combinedPlatoonTime(node, 80, 30), 90, 1e-9);    // at both of its ends
+    major.lengthOfUpstreamSignalSegment = 1000 + 51.3333f * 180; // two cycles later is the same
+    EXPECT_NEAR(combinedPlatoonTime(node, 80, 30), 90, 1e-3);
+    major.lengthOfUpstreamSignalSegment = 1000;
+    node.majorApproach2.offsetCoordinatedUpstreamPhase = 0;
     major.offsetCoordinatedUpstreamPhase = 0; // 500 ft less are 9.74 s at 51.33 ft/s
     major.lengthOfUpstreamSignalSegment = 500;
     EXPECT_NEAR(combinedPlatoonTime(node, 12, 5), 14.74, 0.005);
@@ -344,6 +353,23 @@ TEST(TwoWayStopSteps, TrafficWithoutCapacityLeavesNoDelay) {
     EXPECT_EQ(node.minorApproach1.movementThru._movementCapacity, 0);
     EXPECT_EQ(node.minorApproach1.delayMinorApproach_Lane[0], -1);
     EXPECT_EQ(node.controlDelay_intersection, -1);
+}
+
+// Opposite them more want to cross than can, so that a left turn would have no capacity.
+TEST(TwoWayStopSteps, ATurnThatNobodyMakesClosesNoLane) {
+    const auto capacity = [](std::initializer_list<TurnInput> turns) {
+        const TwoWayStopRecord record = makeTwoWayStop();
+        addApproach(*record, "EB", 0, {{"L", 1, 40}, {"T", 1, 600}});
+        addApproach(*record, "WB", 0, {{"L", 1, 40}, {"T", 1, 600}});
+        addApproach(*record, "NB", 1, turns);
+        addApproach(*record, "SB", 1, {{"T", 1, 400}});
+        const auto& node = compute(*record);
+        return double(node.minorApproach1.actualCapacity_Lane[0]);
+    };
+    const double without = capacity({{"T", 1, 30, 2}, {"R", 0, 40}});
+    EXPECT_GT(without, 100);
+    EXPECT_EQ(capacity({{"L", 0, 0}, {"T", 1, 30, 3}, {"R", 0, 40}}), without);
+    EXPECT_EQ(capacity({{"L", 0, 1}, {"T", 1, 30, 3}, {"R", 0, 40}}), -1);
 }
 
 // r = 60 ft, lane 12 ft: |asin(60 / 68) - acos(64 / 68)| = 61.93 - 19.75 degrees of 68 ft are 50.1
