@@ -30,6 +30,38 @@ TEST(Hcm2000TwoWay, LeftTurnHoldsUpItsSharedLane) {
     PerformUnsigCalc(town.Stop());
     EXPECT_NEAR(town.Leg(WB).mUnsigApproachDelay, (150 * 8.342 + 300 * 0.1484 * 8.342) / 450,
                 0.005);
+    EXPECT_NEAR(town.Group(WB, LN_THRU).UNS_Delay, 0.1484 * 8.342, 0.005);
+}
+
+// Beside a short lane for right turns, a vehicle more or less in either stream changes little, and
+// where one of them is empty they share one lane.
+TEST(Hcm2000TwoWay, AShortRightTurnLaneHasNoCliffs) {
+    struct Figures {
+        double capacity, delay;
+    };
+    const auto figures = [](int left, int through, int right, int bay) {
+        Town town;
+        town.Change([&] {
+            town.build.Stop(1, 0, 0);
+            town.Crossroads();
+            town.Signs({NB, SB});
+            for (const char* leg : {"EB", "WB"})
+                town.build.Leg(1, leg, {1, 60}, {1, 400}, {0, 30, true});
+            town.build.Leg(1, "SB", {0, 20, true}, {1, 40}, {0, 20, true});
+            town.build.Leg(1, "NB", {0, left, true}, {1, through}, {bay > 0, right, bay == 0});
+            town.build.Bays(1, "NB", 0, bay);
+            town.Traffic(100, 2);
+        });
+        PerformUnsigCalc(town.Stop());
+        return Figures{town.Leg(NB).UNS_cSH[1], town.Leg(NB).mUnsigApproachDelay};
+    };
+    for (const int bay : {25, 75, 300}) {
+        EXPECT_EQ(figures(70, 60, 0, bay).delay, figures(70, 60, 0, 0).delay);
+        EXPECT_EQ(figures(0, 0, 80, bay).delay, figures(0, 0, 80, 0).delay);
+        EXPECT_NEAR(figures(70, 60, 1, bay).delay, figures(70, 60, 0, bay).delay, 1);
+        EXPECT_NEAR(figures(1, 0, 80, bay).delay, figures(0, 0, 80, bay).delay, 1);
+        EXPECT_LE(figures(70, 60, 50, bay).delay, figures(70, 60, 50, 0).delay);
+    }
 }
 
 // Two stages, flares, pedestrians and grades at once, worked out by hand; the same with either
@@ -70,9 +102,9 @@ TEST(Hcm2000TwoWay, FourLegsWithEverything) {
         for (const auto& [leg, movement, capacity] : capacities)
             EXPECT_NEAR(town.Group(leg, movement).UNS_cM, capacity, 0.01)
                 << MovementName(leg, movement);
-        EXPECT_NEAR(town.Leg(minor1).UNS_cSH[1], 451.41, 0.01); // half of the flare that it needs
-        EXPECT_NEAR(town.Leg(minor2).mUnsigApproachDelay, 17.382, 0.001); // as good as two lanes
-        EXPECT_NEAR(town.Stop().mNodeDelay, 7.029, 0.001);
+        EXPECT_NEAR(town.Leg(minor1).UNS_cSH[1], 451.10, 0.01); // half of the flare that it needs
+        EXPECT_NEAR(town.Leg(minor2).mUnsigApproachDelay, 17.448, 0.001); // as good as two lanes
+        EXPECT_NEAR(town.Stop().mNodeDelay, 7.042, 0.001);
     }
 }
 

@@ -76,7 +76,8 @@ private:
     double ControlDelay(Load load) const;
     double Queue95(Load load) const;
     void CalcSharedLanes() const;
-    double SharedLaneCapacity(Slot slot, int lane) const;
+    using Turns = EnumSet<SIM_MovementType>;
+    Load SharedLoad(Slot slot, int lane, Turns turns) const;
     std::optional<double> WidenByFlare(Slot slot, int lane) const;
     void CalcMajorLeftDelays(Slot slot, TSApproach& approach) const;
     void CalcApproachDelays() const;

@@ -144,7 +144,8 @@ void THCMUnsigAnalysis::CalcTwoStageCapacity(TSLaneGroup& group) const {
                           PedImpedance(movement, Crosswalks::Second);
     // major left turns wait in the median too
     const double leftOfSecond = second - MovementFlow(SeenFrom(movement, 1));
-    const double oneStage = group.UNS_cM;
+    // who crosses at once passes the first stage, too
+    const double oneStage = group.UNS_cM = std::min(group.UNS_cM, first);
 
     if (leftOfSecond - oneStage > 0) {
         const double y = (first - oneStage) / (leftOfSecond - oneStage);

@@ -5,6 +5,8 @@
 namespace {
 
 constexpr double kFreeLaneCapacity = 1700;
+constexpr EnumSet<SIM_MovementType> kAllTurns{SIM_LEFT_MOVEMENT, SIM_THRU_MOVEMENT,
+                                              SIM_RIGHT_MOVEMENT};
 constexpr double kHighestRatio = 3; // beyond it delays and queues mean nothing
 
 double Ratio(double flow, double capacity) {
@@ -46,36 +48,29 @@ double THCMUnsigAnalysis::Queue95(Load load) const {
 
 // ---- the minor street ----
 
-double THCMUnsigAnalysis::SharedLaneCapacity(Slot slot, int lane) const {
-    double occupied = 0;
+THCMUnsigAnalysis::Load THCMUnsigAnalysis::SharedLoad(Slot slot, int lane, Turns turns) const {
+    double flow = 0, occupied = 0;
     bool blocked = false;
-    dirs.ForEachTurn(slot, [&](SIM_MovementType, const TSLaneGroup& group) {
-        if (group.mLGLaneVolume[lane] <= 0) return;
+    dirs.ForEachTurn(slot, [&](SIM_MovementType turn, const TSLaneGroup& group) {
+        const double part = group.mLGLaneVolume[lane];
+        if (part <= 0 || !turns.Has(turn)) return;
+        flow += part;
         if (group.UNS_cM > 0)
-            occupied += group.mLGLaneVolume[lane] / group.UNS_cM;
+            occupied += part / group.UNS_cM;
         else
             blocked = true;
     });
-    if (blocked) return 0;
-    return occupied != 0 ? dirs.Approach(slot)->mUnsigLaneVolume[lane] / occupied
-                         : kFreeLaneCapacity;
+    if (blocked) return {0, flow};
+    return {occupied != 0 ? flow / occupied : kFreeLaneCapacity, flow};
 }
 
 // Raises the lane's capacity towards that of two lanes. Where the flare holds the whole queue, the
 // answer is their delay.
 std::optional<double> THCMUnsigAnalysis::WidenByFlare(Slot slot, int lane) const {
     TSApproach& approach = *dirs.Approach(slot);
-    Load others{0, 0}, right{0, 1};
-    dirs.ForEachTurn(slot, [&](SIM_MovementType turn, const TSLaneGroup& group) {
-        const double flow = group.mLGLaneVolume[lane];
-        if (flow <= 0) return;
-        if (turn == SIM_RIGHT_MOVEMENT)
-            right = {group.UNS_cM, flow};
-        else
-            others = {others.capacity + group.UNS_cM * flow, others.flow + flow};
-    });
-    if (others.flow == 0) others.flow = 1;
-    others.capacity /= others.flow;
+    const Load others = SharedLoad(slot, lane, {SIM_LEFT_MOVEMENT, SIM_THRU_MOVEMENT}),
+               right = SharedLoad(slot, lane, SIM_RIGHT_MOVEMENT);
+    if (others.flow == 0 || right.flow == 0) return std::nullopt; // nobody to part from
 
     const double othersDelay = ControlDelay(others), rightDelay = ControlDelay(right);
     const int needed = Round(others.flow * std::max(othersDelay, rightDelay) / 3600 + 1);
@@ -98,7 +93,7 @@ void THCMUnsigAnalysis::CalcSharedLanes() const {
                 SetUnhindered(approach, lane);
                 continue;
             }
-            approach.UNS_cSH[lane] = SharedLaneCapacity(slot, lane);
+            approach.UNS_cSH[lane] = SharedLoad(slot, lane, kAllTurns).capacity;
             const bool flared = approach.UNSFlaredRight > 0 && lane == approach.UNS_totLanes;
             const std::optional<double> delayOfTwoLanes =
                 flared ? WidenByFlare(slot, lane) : std::nullopt;
@@ -136,40 +131,41 @@ void THCMUnsigAnalysis::CalcMajorLeftDelays(Slot slot, TSApproach& approach) con
         approach.UNS_Vc[lane] = approach.UNS_Vc[1];
 
         const double turning = left->mLGLaneVolume[lane];
-        if (turning > 0 && left->UNS_Delay >= kNoCapacity) { // nobody behind it gets on
-            approach.mUnsigLaneDelay[lane] = kNoCapacity;
-            continue;
-        }
+        // nobody behind it gets on
+        const bool blocked = turning > 0 && left->UNS_Delay >= kNoCapacity;
         const double behindLeft = ShareHeldUp(*left, flow - turning) * approach.mUnsigLaneDelay[1];
         dirs.ForEachTurn(slot, [&](SIM_MovementType, TSLaneGroup& group) {
-            if (&group != left && served.Has(group.mLaneGroupDirection) &&
-                group.UNSHourlyFlowRate > 0)
-                group.UNS_Delay = behindLeft * group.mLGLaneVolume[lane] / group.UNSHourlyFlowRate;
+            if (&group == left || group.mLGLaneVolume[lane] <= 0) return;
+            group.UNS_Delay =
+                blocked ? kNoCapacity
+                        : behindLeft * group.mLGLaneVolume[lane] / group.UNSHourlyFlowRate;
         });
         approach.mUnsigLaneDelay[lane] =
-            (left->UNS_Delay * turning + (flow - turning) * behindLeft) / flow;
+            blocked ? kNoCapacity
+                    : (left->UNS_Delay * turning + (flow - turning) * behindLeft) / flow;
     }
 }
 
 // ---- movements, approaches and the node ----
 
-// Gives each movement the mean delay and the worst queue and ratio of its lanes. False when traffic
-// has no lane.
+// Gives each movement the mean delay and the worst queue and ratio of its lanes. On the free street
+// it has its delay already: nobody there waits for more than the left turns before him. False when
+// traffic has no lane.
 bool THCMUnsigAnalysis::SpreadLaneResults(Slot slot, const TSApproach& approach) const {
     bool allHaveLanes = true;
+    const bool isFree = dirs.IsFree(slot);
     dirs.ForEachTurn(slot, [&](SIM_MovementType turn, TSLaneGroup& group) {
-        const bool hasItsOwn = dirs.IsFree(slot) && turn == SIM_LEFT_MOVEMENT;
+        double delay = 0;
         bool served = true;
-        for (int lane = 1; lane <= approach.UNS_totLanes && !hasItsOwn; ++lane) {
-            if (group.mLGLaneVolume[lane] == 0) continue;
+        for (int lane = 1; lane <= approach.UNS_totLanes; ++lane) {
+            if (group.mLGLaneVolume[lane] == 0 || (isFree && turn == SIM_LEFT_MOVEMENT)) continue;
             served &= approach.mUnsigLaneDelay[lane] < kNoCapacity;
-            group.UNS_Delay += group.mLGLaneVolume[lane] * approach.mUnsigLaneDelay[lane];
+            delay += group.mLGLaneVolume[lane] * approach.mUnsigLaneDelay[lane];
             group.UNS_Queue = std::max(group.UNS_Queue, approach.UNS_Queue[lane]);
             group.uns_volCap = std::max(group.uns_volCap, approach.UNS_Vc[lane]);
         }
         if (group.UNSHourlyFlowRate <= 0) return;
-        if (!hasItsOwn)
-            group.UNS_Delay = MeanDelay(group.UNS_Delay, group.UNSHourlyFlowRate, served);
+        if (!isFree) group.UNS_Delay = MeanDelay(delay, group.UNSHourlyFlowRate, served);
         if (std::ranges::max(group.mLGLaneVolume) > 0) return;
         group.UNS_Delay = group.uns_volCap = kNoCapacity;
         allHaveLanes = false;
