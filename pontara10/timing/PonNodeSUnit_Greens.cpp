@@ -53,22 +53,6 @@ void TSSignal::AddGreenFlowAct(TGreenFlowPattern& grn, int approach, int movemen
 
 namespace {
 
-// Trial values of a lane group's free flow end with the scope.
-class FreeFlowInstead {
-public:
-    FreeFlowInstead(TSLaneGroup& a_group, int rate)
-        : group(a_group), former(a_group.mLGFreeSatFlowRate) {
-        group.mLGFreeSatFlowRate = rate;
-    }
-    ~FreeFlowInstead() { group.mLGFreeSatFlowRate = former; }
-    FreeFlowInstead(const FreeFlowInstead&) = delete;
-    FreeFlowInstead& operator=(const FreeFlowInstead&) = delete;
-
-private:
-    TSLaneGroup& group;
-    int former;
-};
-
 // How many vehicles of one lane group can turn on red, movement by movement.
 class TurnsOnRed {
 public:

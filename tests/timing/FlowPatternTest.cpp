@@ -202,6 +202,10 @@ TEST(FlowPattern, TellsPlatoonsFromEvenFlow) {
     EXPECT_EQ(pulses.TimeToNotZeroInterval(700), 400);
     pulses.RemoveBeginings(2, 0); // two vehicles take 4 s at 1800 an hour and 8 s at 900
     EXPECT_EQ(pulses.Now(), (Steps{{140, 1800}, {300, 0}, {680, 900}, {900, 0}}));
+    // One slows down after the first vehicle, 2 + 2 x 4 s; the other ends before the third one.
+    Profile slowing(1000, {{100, 1800}, {120, 900}, {300, 0}, {600, 900}, {700, 0}, {900, 30}});
+    slowing.RemoveBeginings(3, 30);
+    EXPECT_EQ(slowing.Now(), (Steps{{100, 0}, {200, 900}, {300, 0}, {900, 30}}));
     pulses.RemoveBase(900);
     EXPECT_EQ(pulses.Now(), (Steps{{140, 1800}, {300, 0}}));
 }

@@ -68,6 +68,18 @@ TEST(QueueCounter, ArrivalsJoinAQueueThatHasNotMoved) {
     EXPECT_EQ(counter.GetStops(), 11700); // it never moved: everybody in it stops
 }
 
+// More arrive than leave on the slow green of a left turn: its queue moves, and grows by all of
+// them.
+TEST(QueueCounter, AFullGreenMovesTheQueueHoweverManyArrive) {
+    TQueueCounter counter;
+    counter.Clear(900);
+    counter.AddInterval(0, 450, 900, 0, 800, 900 * 450);
+    counter.AddInterval(450, 450, 900, 800, 800, 900 * 450 + 100 * 450);
+    EXPECT_EQ(counter.counterQueues, 1);
+    EXPECT_EQ(counter.Queues[0].backDist, 900 * 90);
+    EXPECT_EQ(counter.Queues[0].frontDist, 800 * 45);
+}
+
 // The red begins with the last crumbs of a platoon; the queue begins with those who come after
 // them.
 TEST(QueueCounter, HardlyAnyArrivalsHideNoQueue) {

@@ -307,16 +307,32 @@ void TFlowPattern::ExtendFlowPatternCycle(int32_t newCyc) {
 
 void TFlowPattern::RemoveBeginings(double t, int32_t base) {
     constexpr size_t kMaxPulses = 7;
-    std::array<FlowInterval, kMaxPulses> pulses;
+    struct Beginning {
+        int32_t start, duration;
+    };
+    std::array<Beginning, kMaxPulses> beginnings;
     size_t found = 0;
-    for (int i = 0; i < mFlowIntervalsNumber && found < kMaxPulses; ++i) {
-        const FlowInterval next = At(NextInterval(i));
-        if (At(i).rate <= base && next.rate > base) pulses[found++] = next;
+    for (int i = 0; i < mFlowIntervalsNumber && found < kMaxPulses; ++i)
+        if (const int next = NextInterval(i); At(i).rate <= base && At(next).rate > base)
+            beginnings[found++] = {At(next).start, TimeToPass(t * kVehicle, next, base)};
+    for (size_t i = 0; i < found; ++i)
+        SetTimeSegmentFlowRate(beginnings[i].start, beginnings[i].duration, 0);
+}
+
+// How long the pulse that begins with interval i needs for a volume, a cycle at most. One that is
+// too short is thought to go on as it ends.
+int32_t TFlowPattern::TimeToPass(double volume, int i, int32_t base) const {
+    double time = 0;
+    while (time < mFlowCycle) {
+        const double needed = DivChk(volume, At(i).rate);
+        const int next = NextInterval(i);
+        if (needed <= IntervalDuration(i) || At(next).rate <= base)
+            return Round(std::min<double>(time + needed, mFlowCycle));
+        time += IntervalDuration(i);
+        volume -= IntervalVolume(i);
+        i = next;
     }
-    for (size_t i = 0; i < found; ++i) {
-        const double duration = DivChk(t * kVehicle, pulses[i].rate);
-        SetTimeSegmentFlowRate(pulses[i].start, Round(std::min<double>(duration, mFlowCycle)), 0);
-    }
+    return mFlowCycle;
 }
 
 // ---- simplifying ----

@@ -112,6 +112,7 @@ protected:
     int32_t IntervalVolume(int i) const;
     int32_t TimeToIntervalEnd(int i, int32_t t) const;
     int32_t VolumeInWindow(int32_t start, int32_t duration) const;
+    int32_t TimeToPass(double volume, int i, int32_t base) const;
     int SplitAtTime(int32_t time);
     void DeleteInterval(int i);
     void MergeEqualRates();

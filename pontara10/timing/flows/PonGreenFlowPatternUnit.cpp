@@ -84,6 +84,16 @@ int32_t TGreenFlowPattern::FindEndPulse() const {
     return At(FindPulseEnds().best).start;
 }
 
+int32_t TGreenFlowPattern::FindEndPulse(const TFlowPattern& arrivals) const {
+    const PulseEnds ends = FindPulseEnds();
+    const int32_t best = At(ends.best).start;
+    if (ends.second < 0 || WeightBefore(ends.second) < WeightBefore(ends.best)) return best;
+    const int32_t second = At(ends.second).start;
+    const bool fewerFollow = arrivals.FlowVolumeBetweenTimes(best, second) <
+                             arrivals.FlowVolumeBetweenTimes(second, best);
+    return fewerFollow ? second : best;
+}
+
 int32_t TGreenFlowPattern::Find2ndEndPulse() const {
     const int second = FindPulseEnds().second;
     return second < 0 ? -1 : At(second).start;

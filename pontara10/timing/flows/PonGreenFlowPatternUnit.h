@@ -27,6 +27,8 @@ public:
     // away from its beginning or end the rate may only fall.
     int32_t FindBeginPulse() const;
     int32_t FindEndPulse() const;
+    // Of two equal pulses, the one before the larger platoon.
+    int32_t FindEndPulse(const TFlowPattern& arrivals) const;
     int32_t Find2ndEndPulse() const; // -1 with fewer than two pulses
 
 private:

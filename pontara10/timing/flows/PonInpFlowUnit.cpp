@@ -56,7 +56,8 @@ public:
     WeightedOrigins(const TCApproach& a_approach, int a_movement, bool single)
         : approach(a_approach), group(*a_approach.GetLaneGroup(a_movement)),
           singleMovement(single ||
-                         group.mAssignedSharedVolumes[a_movement] == group.mPHFAdjustedVol) {}
+                         (group.mPHFAdjustedVol > 0 &&
+                          group.mAssignedSharedVolumes[a_movement] == group.mPHFAdjustedVol)) {}
 
     int Volume() const { return singleMovement ? group.mPHFAdjustedVol : group.mLGTotalVolume; }
     int From(int leg) const {
@@ -103,8 +104,9 @@ bool PassesFilter(const TCTimePlan& plan, int filter) {
 } // namespace
 
 void TInpFlow::CollectInputs(const Trace& trace, int depth) {
-    constexpr int kMostLinks = 6;
-    if (depth >= kMostLinks || nUsed > kMaxInputs) return AddUntracedShare(trace.share);
+    constexpr int kMostLinks = 10; // as far as a street is followed to its next signal
+    if (depth >= kMostLinks || nUsed > kMaxInputs || trace.share <= kTooSmall)
+        return AddUntracedShare(trace.share);
     const TCApproach& approach = *trace.approach;
     const TCNode& node = approach.Node();
     int share = trace.share;

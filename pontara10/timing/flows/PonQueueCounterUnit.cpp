@@ -130,7 +130,9 @@ bool TQueueCounter::ContinueQueue(int q, int32_t t, int32_t dT, int32_t ArrRate,
     const int32_t front = Queues[q].frontDist, back = Queues[q].backDist;
     if (front >= back) return false;
 
-    const bool discharges = front > 0 || DepRate > kMovesAnyQueue || DepRate > ArrRate;
+    const bool isFullGreen = DepRate > 0 && DepRate == moveUpRate; // however many arrive meanwhile
+    const bool discharges =
+        front > 0 || isFullGreen || DepRate > kMovesAnyQueue || DepRate > ArrRate;
     if (!discharges) {
         const int32_t surplus = ArrRate - DepRate;
         AddBackPoint(q, t + dT, AddChk(back, Travelled(surplus, dT)), surplus,

@@ -67,10 +67,8 @@ private:
     void ShareRight(int m) {
         if (!IsShared(m)) return;
         int into = m - 1;
-        while (into >= LN_LEFT_TURN && !(Group(into) && Group(into)->mLaneGroupLanesNumber > 0)) {
-            if (into == LN_THRU && Group(into)) return;
+        while (into >= LN_LEFT_TURN && !(Group(into) && Group(into)->mLaneGroupLanesNumber > 0))
             --into;
-        }
         if (into < LN_LEFT_TURN) return;
         TSLaneGroup &from = *Group(m), &to = *Group(into);
         const int own = from.mLaneGroupLanesNumber;

@@ -54,7 +54,8 @@ public:
     double CalcLeftFactor(SIM_ReportRows* asa, bool bDoRept, double assign_left_vol_prop,
                           bool bHCM);
     // pm 2: both kinds
-    void MakePhaseArrayHCM(TGreenFlowPattern& grn, int pm, bool bEffective, bool bSats) const;
+    void MakePhaseArrayHCM(TGreenFlowPattern& grn, int pm, bool bEffective, bool bSats,
+                           int s = kAveraged) const;
     void MakePhaseArray(TGreenFlowPattern& grn, int pm, bool bEffective) const;
 
     // ---- HCM 2000 (PonLaneGroupSUnit_HCM.cpp) ----
@@ -186,4 +187,20 @@ struct LaneGroupTrial {
     ~LaneGroupTrial() { before.RestoreTo(group); }
     TSLaneGroup& group;
     const LaneGroupState before;
+};
+
+// Trial values of a lane group's free flow end with the scope.
+class FreeFlowInstead {
+public:
+    FreeFlowInstead(TSLaneGroup& a_group, int rate)
+        : group(a_group), former(a_group.mLGFreeSatFlowRate) {
+        group.mLGFreeSatFlowRate = rate;
+    }
+    ~FreeFlowInstead() { group.mLGFreeSatFlowRate = former; }
+    FreeFlowInstead(const FreeFlowInstead&) = delete;
+    FreeFlowInstead& operator=(const FreeFlowInstead&) = delete;
+
+private:
+    TSLaneGroup& group;
+    int former;
 };

@@ -249,6 +249,9 @@ struct HourTotals {
             cutOff += info.cutOff;
         }
         delay = flow > 0 ? delay / flow : 0;
+        // The scenarios of light traffic have more of it than the hour.
+        if (const int hourly = kScenarios * group.mLGTotalVolume; flow > hourly)
+            stops = MulDiv(stops, hourly, flow);
         double random = 0;
         group.GetDelay2(capacity, random, randomStops, options.Has(gdNotCalced));
         if (group.mLGTotalVolume > capacity && group.mLGTotalVolume > 0)

@@ -28,11 +28,41 @@ double GreenSeconds(const TGreenFlowPattern& profile) {
     return profile.TotalTimeFlowRateOverBase(0) / 10.0;
 }
 
-double HCMGreen(const TSLaneGroup& group, int kind, bool effective) {
-    TGreenFlowPattern profile;
-    group.MakePhaseArrayHCM(profile, kind, effective, false);
-    return GreenSeconds(profile);
-}
+// What a group gets in the mean of the scenarios that serve it: a phase is skipped where nobody
+// comes, and nobody misses it there. Greens are shares of the averaged cycle, or of a longer one:
+// in shorter ones the street rests in green, as if it never had red.
+struct ServedGreens {
+    explicit ServedGreens(const TSLaneGroup& group) {
+        const int averaged = group.SPlan()->actCycles[kAveraged];
+        const bool isFree = group.ProtPhases()[0] < 0 || group.PermPhases()[0] < 0;
+        int served = 0;
+        for (int s = 1; s <= kScenarios; ++s) {
+            const auto greens = [&](int kind, bool isEffective, bool satFlows) {
+                TGreenFlowPattern profile;
+                group.MakePhaseArrayHCM(profile, kind, isEffective, satFlows, s);
+                return profile;
+            };
+            const TGreenFlowPattern both = greens(kBothKinds, true, false);
+            if (both.TotalTimeFlowRateOverBase(0) <= 0) continue;
+            ++served;
+            const double cycle = isFree ? both.mFlowCycle : std::max(averaged, both.mFlowCycle);
+            const auto share = [cycle](const TGreenFlowPattern& profile) {
+                return profile.TotalTimeFlowRateOverBase(0) / cycle;
+            };
+            effective += share(both);
+            displayed += share(greens(kBothKinds, false, false));
+            protectedPart += share(greens(SIM_PROTECTED, true, false));
+            capacity += greens(kBothKinds, true, true).FindFlowPatternTotalVolume() / cycle;
+            protectedLags = both.IsLag(); // in the busiest, which has all phases
+        }
+        for (double* sum : {&displayed, &effective, &protectedPart, &capacity})
+            *sum /= std::max(served, 1);
+    }
+
+    double displayed = 0, effective = 0, protectedPart = 0;
+    double capacity = 0; // vehicles an hour
+    bool protectedLags = false;
+};
 
 } // namespace
 
@@ -208,8 +238,11 @@ void TSLaneGroup::Calc_PedBike(double pLT, double pRT, bool bHCM) {
 
 // ---- progression ----
 
-// Delay with the platoons that arrive, against delay with even arrivals.
+// Delay with the platoons that arrive, against delay with even arrivals, both on green alone: turns
+// on red would serve even arrivals as they come, and no platoon.
 void TSLaneGroup::CalcHCM_PF() {
+    const bool isFree = mLGFreeSatFlowRate > GetSatFlowRateRTOR();
+    const FreeFlowInstead onlyIfFree(*this, isFree ? mLGFreeSatFlowRate : 0);
     const auto averageDelay = [this](sGetDelayopts options) {
         double delay = 0, flow = 0;
         for (int s = 1; s <= kScenarios; ++s) {
@@ -291,15 +324,13 @@ void TSLaneGroup::CalcLaneGroupHCMDelay() {
 
 void TSLaneGroup::FindHCMDelay() {
     CalcHCMSat();
-    HCM_AGreen = HCMGreen(*this, kBothKinds, false);
-    TGreenFlowPattern greens;
-    MakePhaseArrayHCM(greens, kBothKinds, true, false);
-    mHCM_Green = GreenSeconds(greens);
-    TGreenFlowPattern discharge;
-    MakePhaseArrayHCM(discharge, kBothKinds, true, true);
-    HCM_Cap = discharge.FindAvarageFlowRate();
+    const double cycle = Signal()->mSignal_HCM_Cycle;
+    const ServedGreens greens(*this);
+    HCM_AGreen = cycle * greens.displayed;
+    mHCM_Green = cycle * greens.effective;
+    HCM_Cap = greens.capacity;
 
-    const double redShare = greens.mFlowCycle > 0 ? 1 - 10 * mHCM_Green / greens.mFlowCycle : 0;
+    const double redShare = 1 - greens.effective;
     const double onRed = GetSatFlowRateRTOR();
     mHCM_RTORReduct = redShare * std::min<double>(mLGTotalVolume, onRed);
     mHCM2010_RTORReduct = mHCM6th_RTORReduct = redShare * std::min<double>(mPHFAdjustedVol, onRed);
@@ -309,16 +340,15 @@ void TSLaneGroup::FindHCMDelay() {
     HCM_Volume = mLGTotalVolume - mHCM_RTORReduct;
     HCM_X = HCM_Volume == 0 ? 0 : -1;
     if (HCM_Cap > 0) HCM_X = HCM_Volume / HCM_Cap;
-    const double cycle = Signal()->mSignal_HCM_Cycle;
     if (HCM_X < 0) {
         HCM_Delay1 = -1;
     } else {
         HCM_Delay1 = UniformDelay(cycle, mHCM_Green, HCM_X);
-        const double protectedGreen = HCMGreen(*this, SIM_PROTECTED, true);
+        const double protectedGreen = cycle * greens.protectedPart;
         if (mLaneGroupDirection <= LN_LEFT_TURN && HCM_X > 0 && protectedGreen > 0 &&
             protectedGreen < mHCM_Green) {
-            const double delay =
-                ProtectedPermittedDelay(*this, cycle, mHCM_Green, protectedGreen, greens.IsLag());
+            const double delay = ProtectedPermittedDelay(*this, cycle, mHCM_Green, protectedGreen,
+                                                         greens.protectedLags);
             // arrivals as fast as departures have no such area
             if (std::isfinite(delay) && delay >= 0) HCM_Delay1 = delay;
         }

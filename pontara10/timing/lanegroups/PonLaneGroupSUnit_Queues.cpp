@@ -4,6 +4,7 @@
 #include "PonProbabilityUnit.h"
 #include "Wrapping.h"
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -96,7 +97,7 @@ void TSLaneGroup::RouteThrough(const TFlowPattern& arr, const TGreenFlowPattern&
             dep = nullptr;
         }
         QueueWalk walk(arr, grn, dep, countStops || evalQueues, GetSatFlowRateRTOR());
-        const int pulseEnd = grn.FindEndPulse();
+        const int pulseEnd = grn.FindEndPulse(arr);
         const auto fromPulseEnd = [&](int time) {
             return ModCycle(time - pulseEnd, grn.mFlowCycle);
         };
@@ -201,6 +202,20 @@ void TSLaneGroup::FindOverflow() {
 
 // ---- blocking ----
 
+namespace {
+
+// Those in a lane who wait when some of them can't turn: these, and in each cycle all behind the
+// first of them.
+double ShareHeldUp(double turning, double inLane, int cycle10) {
+    const double turns = std::min(turning, inLane) / std::max(inLane, 1.0);
+    if (turns <= 0 || turns >= 1) return turns;
+    const double inCycle = std::max(inLane * cycle10 / TFlowPattern::kVehicle, 1.0);
+    const double before = (1 - turns) * (1 - std::pow(1 - turns, inCycle)) / turns;
+    return 1 - before / inCycle;
+}
+
+} // namespace
+
 // Adds to each record what the queue takes from its movement upstream, when the two cycles stand
 // `offset` apart.
 void TSLaneGroup::CalcCongBlock(int s, int /*pass*/, const TFlowPattern& arrFlows,
@@ -234,6 +249,8 @@ void TSLaneGroup::CalcCongBlock(int s, int /*pass*/, const TFlowPattern& arrFlow
         upstream.OffsetFlowPattern(offset + congTravelTime);
         upstream.ExtendFlowPatternCycle(green.mFlowCycle);
         record.mGreenLoss[s] += upstream.LimitFlowBlocking(*qi.blockTime, lanes);
-        record.mCapacityLoss[s] += upstream.FindAvarageFlowRate();
+        const double held = ShareHeldUp(source->mAssignedSharedVolumes[inputs.movements[j]],
+                                        source->mLGTotalVolume / lanes, record.mCycle);
+        record.mCapacityLoss[s] += Round(held * upstream.FindAvarageFlowRate());
     }
 }

@@ -370,9 +370,9 @@ void ForPhasesOfKind(const TSLaneGroup& group, int kind, bool effective, Add add
 
 } // namespace
 
-void TSLaneGroup::MakePhaseArrayHCM(TGreenFlowPattern& grn, int pm, bool bEffective,
-                                    bool bSats) const {
-    const int cycle = SPlan()->actCycles[kAveraged];
+void TSLaneGroup::MakePhaseArrayHCM(TGreenFlowPattern& grn, int pm, bool bEffective, bool bSats,
+                                    int s) const {
+    const int cycle = SPlan()->actCycles[s];
     const auto rate = [&](int kind) { return bSats ? Round(HCM_SatFlow[kind]) : 2 - kind; };
     grn.ClearFlowPattern(cycle);
     if (PhaseId(SIM_PROTECTED, 0) < 0 && pm != SIM_PERMITTED)
@@ -381,7 +381,7 @@ void TSLaneGroup::MakePhaseArrayHCM(TGreenFlowPattern& grn, int pm, bool bEffect
         grn.RaiseToMinimumFlowRate(0, cycle, rate(SIM_PERMITTED));
     ForPhasesOfKind(*this, pm, bEffective, [&](int slot, int lost) {
         Signal()->AddGreenFlowAct(grn, mLaneGroupApproachId, mLaneGroupDirection, slot,
-                                  rate(mLGPhaseProtPerm[slot]), lost, kAveraged, NO_RECALL);
+                                  rate(mLGPhaseProtPerm[slot]), lost, s, NO_RECALL);
     });
     BridgeClearances(*this, bEffective, grn);
 }

@@ -5,6 +5,7 @@
 #include "PonNodeSUnit.h"
 #include "PonTIAVolumes.h"
 #include "PonTimePlansUnit.h"
+#include "Wrapping.h"
 #include <algorithm>
 
 // ---- phases ----
@@ -31,6 +32,20 @@ const TSLaneGroup* FindSharedLeft(const TSLaneGroup& group) {
         if (left->mLaneGroupLanesNumber > 0) return nullptr;
     }
     return nullptr;
+}
+
+// Whether all of a phase's green lies in that of one of the group's own phases.
+bool RunsWithin(const TSLaneGroup& group, int id) {
+    const TSTimePlan& plan = *group.SPlan();
+    const TSPhase* phase = id > 0 ? plan.GetPhaseObject(id) : nullptr;
+    const auto holds = [&](int own) {
+        const TSPhase* around = own > 0 ? plan.GetPhaseObject(own) : nullptr;
+        return around && ModCycle(phase->mPhaseOffset - around->mPhaseOffset, plan.mTimePlanCycle) +
+                                 phase->mExtendedSplit <=
+                             around->mExtendedSplit;
+    };
+    return phase && (std::ranges::any_of(group.ProtPhases().ids, holds) ||
+                     std::ranges::any_of(group.PermPhases().ids, holds));
 }
 
 } // namespace
@@ -81,7 +96,11 @@ void TSLaneGroup::UpdateLGPhases() {
                                                       : std::max(GetSatFlowRatePerm() - kLane, 0);
     add(ProtPhases(), SIM_PERMITTED, besideLeft);
     add(PermPhases(), SIM_PERMITTED, besideLeft);
-    add(left->ProtPhases(), SIM_PROTECTED, GetSatFlowRateProt());
+    // Its arrow moves the whole lane if those behind it may drive on as well. A left turn that has
+    // nothing else waits for it, and they with it.
+    for (const int arrow : left->ProtPhases().ids)
+        if (left->PermPhases()[0] == 0 || RunsWithin(*this, arrow))
+            AddLGPhase(arrow, SIM_PROTECTED, GetSatFlowRateProt());
 }
 
 // ---- splits ----

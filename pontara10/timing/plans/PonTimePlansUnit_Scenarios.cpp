@@ -23,8 +23,32 @@ void TSTimePlan::RecalcIntFactors(int stage) {
     if (stage > 2) {
         for (TSSignal* signal : signals) signal->CalcNodeRTORCap();
         SkipGapWrapper();
+        if (mTimePlanControlType != PRETIMED_CONTROLLER_TYPE) MatchGreensAndFlows();
     }
     for (TSSignal* signal : signals) signal->RecalcStage2(stage);
+}
+
+// An actuated green ends when its queue has left, and left turns that wait for gaps leave the
+// slower the shorter their green is. So the two are found together, by half steps: whole ones would
+// go to and fro between a long and a short green.
+void TSTimePlan::MatchGreensAndFlows() {
+    constexpr int kMostRounds = 4, kSameFlow = 10;
+    for (int round = 0; round < kMostRounds; ++round) {
+        bool differ = false;
+        for (const TSSignal* signal : Signals())
+            ForEachLaneGroup(*signal, [&](TSLaneGroup& group) {
+                const auto before = group.mLGPhaseSatFlowRate;
+                group.CalcAdjustedSat(3);
+                group.UpdateLGPhases();
+                for (int i = 0; i < kMaxLGPhases; ++i) {
+                    auto& flow = group.mLGPhaseSatFlowRate[i];
+                    differ = differ || std::abs(flow - before[i]) > kSameFlow;
+                    flow = (flow + before[i]) / 2;
+                }
+            });
+        if (!differ) return;
+        SkipGapWrapper();
+    }
 }
 
 void TSTimePlan::SetTimePlanNodesNeedToRecalc() {

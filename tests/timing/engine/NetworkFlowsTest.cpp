@@ -139,3 +139,18 @@ TEST(NetworkFlows, WeightedLinksKeepTheirVehicles) {
         EXPECT_NEAR(inputs.perc10000[1], 10000 * group.fromVol[south] / 1400.0, 20);
     }
 }
+
+TEST(NetworkFlows, WeightsCountAlsoWhereNobodyDrivesStraightOn) {
+    const auto fromSouth = [](NetworkBuilder::Movement left, int through) {
+        TwoSignals two(1500, 0, 1400);
+        NetTrans trans(two.net);
+        NetworkBuilder(two.net).Leg(6, "NB", left, {2, through}, {0, 600, true});
+        two.signal(6).AddToNodeCurrentChanges({dirVol, dirLane});
+        trans.end();
+        two.northbound(6).SetWeightFactor(120, NetworkBuilder::Slot("NB"));
+        const TInpFlow& inputs = two.northbound(6).inpFlow;
+        return inputs.numFlows() > 1 ? inputs.perc10000[1] : 0;
+    };
+    EXPECT_GT(fromSouth({0, 800, true}, 0), 9000);
+    EXPECT_NEAR(fromSouth({0, 800, true}, 0), fromSouth({0, 799, true}, 1), 100);
+}
