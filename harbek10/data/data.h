@@ -143,7 +143,9 @@ public:
     std::string DoGetUniqueDrivewayName(Id alt);
     Id DoInsertDrivewayPctRecord(Id alt, Id phase, Id driveway, TimeSlot time, int pctIn,
                                  int pctOut);
-    void AddMissingDrivewayShares(Id alt, Id phase, TimeSlot time, int percent);
+    // `all`: the percentage that all driveways share equally
+    void AddMissingDrivewayShares(Id alt, Id phase, TimeSlot time, int all);
+    static int EqualShare(int all, std::size_t place, std::size_t count); // they add up to all
     void SetDrivewayShare(Id drivewayPct, int pctIn, int pctOut);
     // those that serve the phase, with the trips that their shares give
     Rows qryDriveways(Id alt, Id phase, TimeSlot time, const TripCount& added);

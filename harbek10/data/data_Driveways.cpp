@@ -34,9 +34,11 @@ Id TdmData::DoInsertDrivewayPctRecord(Id alt, Id phase, Id driveway, TimeSlot ti
                   alt, phase, driveway, time.dow, OrNull(time.period), pctIn, pctOut);
 }
 
-void TdmData::AddMissingDrivewayShares(Id alt, Id phase, TimeSlot time, int percent) {
-    for (const SqlRow& driveway : DoGetDrivewayList(alt, phase)) {
+void TdmData::AddMissingDrivewayShares(Id alt, Id phase, TimeSlot time, int all) {
+    const Rows driveways = DoGetDrivewayList(alt, phase);
+    for (std::size_t place = 0; const SqlRow& driveway : driveways) {
         const Id id = driveway.Int("DrivewayID");
+        const int percent = EqualShare(all, place++, driveways.size());
         if (!Int("SELECT 1 FROM DrivewayPct WHERE DrivewayID = ? AND PhaseID = ? AND DOWID = ? AND "
                  "PeriodID IS ?",
                  id, phase, time.dow, OrNull(time.period)))
@@ -44,18 +46,27 @@ void TdmData::AddMissingDrivewayShares(Id alt, Id phase, TimeSlot time, int perc
     }
 }
 
+int TdmData::EqualShare(int all, std::size_t place, std::size_t count) {
+    const auto upTo = [=](std::size_t end) {
+        return all * static_cast<int>(end) / static_cast<int>(count);
+    };
+    return upTo(place + 1) - upTo(place);
+}
+
 void TdmData::SetDrivewayShare(Id drivewayPct, int pctIn, int pctOut) {
     Change("UPDATE DrivewayPct SET PctIn = ?, PctOut = ? WHERE DrivewayPctID = ?", pctIn, pctOut,
            drivewayPct);
 }
 
+// The trips of the driveways up to each are rounded down, so that they all add up to the whole.
 Rows TdmData::qryDriveways(Id alt, Id phase, TimeSlot time, const TripCount& added) {
     Rows shares = Query(
-        "SELECT d.DrivewayName, d.Description, p.PctIn, p.PctOut, p.PctIn * ? / 100 AS Enter, "
-        "p.PctOut * ? / 100 AS Exit, "
+        "SELECT d.DrivewayName, d.Description, p.PctIn, p.PctOut, "
+        "SUM(PctIn) OVER upTo * ?1 / 100 - (SUM(PctIn) OVER upTo - PctIn) * ?1 / 100 AS Enter, "
+        "SUM(PctOut) OVER upTo * ?2 / 100 - (SUM(PctOut) OVER upTo - PctOut) * ?2 / 100 AS Exit, "
         "DrivewayID, p.DrivewayPctID FROM DrivewayPct p JOIN Driveway d USING (DrivewayID) "
-        "WHERE p.AlternativeID = ? AND p.PhaseID = ? AND p.DOWID = ? AND p.PeriodID IS ? ORDER BY "
-        "DrivewayID",
+        "WHERE p.AlternativeID = ?3 AND p.PhaseID = ?4 AND p.DOWID = ?5 AND p.PeriodID IS ?6 "
+        "WINDOW upTo AS (ORDER BY DrivewayID) ORDER BY DrivewayID",
         added.enter, added.exit, alt, phase, time.dow, OrNull(time.period));
     const Rows serving = DoGetDrivewayList(alt, phase);
     std::erase_if(shares, [&](const SqlRow& share) { // of when the driveway was to come earlier

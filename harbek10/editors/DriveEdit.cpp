@@ -51,17 +51,15 @@ TfrmDriveEdit::TfrmDriveEdit(QWidget* owner, TdmData& module, Id alternative, Id
 
 void TfrmDriveEdit::BuildGrid() {
     const TimeSlot time = cbTime->Chosen();
-    if (const auto count = std::ssize(dmData.DoGetDrivewayList(FcurAlt, FcurPhs));
-        count > 0 && cbTime->count() > 0)
-        dmData.AddMissingDrivewayShares(FcurAlt, FcurPhs, time, static_cast<int>(kWhole / count));
+    if (cbTime->count() > 0) dmData.AddMissingDrivewayShares(FcurAlt, FcurPhs, time, kWhole);
     dbgDrive->SetQuery([this, time] { return dmData.qryDriveways(FcurAlt, FcurPhs, time, {}); },
                        "DrivewayID");
 }
 
 void TfrmDriveEdit::ShareEqually() {
     dbgDrive->PostEdit();
-    for (const SqlRow& row : dbgDrive->Rows()) {
-        const int share = kWhole / static_cast<int>(dbgDrive->Rows().size());
+    for (std::size_t place = 0; const SqlRow& row : dbgDrive->Rows()) {
+        const int share = TdmData::EqualShare(kWhole, place++, dbgDrive->Rows().size());
         dmData.SetDrivewayShare(row.Int("DrivewayPctID"), share, share);
     }
     dbgDrive->Reload();

@@ -314,17 +314,18 @@ TEST_F(TripEditors, DrivewaysShareTheAddedVolume) {
     });
     form.btnAdd->click();
     EXPECT_EQ(form.cbPhase->currentText(), "Homes");
-    // of 221 and 333, cut off
-    EXPECT_EQ(RowText(form.dbgDriveway, 1), "Dock Road|Right in, right out|37|45|81|149");
+    // of 221 and 333; the other driveway has 139 and 183
+    EXPECT_EQ(RowText(form.dbgDriveway, 1), "Dock Road|Right in, right out|37|45|82|150");
     InNext<TfrmDriveEdit>([](TfrmDriveEdit& editor) {
         editor.btnDefault->click();
-        Edit(editor.dbgDrive, 2, 1, "34");
+        EXPECT_EQ(editor.dbgDrive->Sum(1) + editor.dbgDrive->Sum(2), 200);
+        Edit(editor.dbgDrive, 2, 1, "30");
         editor.accept();
         EXPECT_TRUE(editor.isVisible());
         editor.accept();
     });
     form.btnPercent->click();
-    EXPECT_EQ(RowText(form.dbgDriveway, 2), "Alley||34|33|75|109");
+    EXPECT_EQ(RowText(form.dbgDriveway, 2), "Alley||30|34|67|114");
 }
 
 TEST_F(TripEditors, ADrivewayTakesNoTripsBeforeItIsThere) {

@@ -225,6 +225,7 @@ TEST_F(TripEngine, CopiesKeepRatesAndGetFreeNames) {
     const Rows driveways = dm.qryDriveways(copy.alt, homes, kEvening, {554, 221, 333});
     ASSERT_EQ(driveways.size(), 2u);
     EXPECT_EQ(driveways[0].Int("Enter"), 139); // 63 % of 221
+    EXPECT_EQ(driveways[1].Int("Enter"), 82);
     dm.DoCopyLandUse(LandUse("Market Hall"));
     EXPECT_EQ(dm.DoGetLandUseName(dm.DoCopyLandUse(LandUse("Market Hall"))), "SHOPPING 2");
 
