@@ -134,6 +134,20 @@ TEST_F(HcmSections, AMovementInItsNeighboursLanesHasNoLaneGroupOfItsOwn) {
     }
 }
 
+TEST_F(HcmSections, WhoeverTravelsAmongManyTurnsHasTheirFigures) {
+    TestSignal signal;
+    for (const HcmEdition* edition : kHcmEditions)
+        signal.Node().*edition->approved.volumeAdjustments = true;
+    signal.Node().SetLaneGroupTurnType(WB, LN_LEFT_TURN, "Perm");
+    signal.Lanes("WB", {0, 50, true}, {1, 10}, {1, 700, true});
+    for (const TReportType report : {rptHCM2010SignalizedSummary, rptHCM6thSignalizedSummary}) {
+        Print(signal.net, report);
+        for (const char* shared : {"V/C Ratio(X)", "LnGrp Delay(d),s/veh", "LnGrp LOS"})
+            for (const char* movement : {"WBL", "WBT"})
+                EXPECT_EQ(Movement(movement, shared), Movement("WBR", shared)) << shared;
+    }
+}
+
 // A ramp with a lane that turns sharply left and one that turns right
 TEST_F(HcmSections, AnApproachHasItsVolumeAlsoWhereNobodyTakesItsMainMovement) {
     for (const PointInfo& end :

@@ -140,6 +140,7 @@ QueueInfluence SignalizedEngine::InfluenceOfInitialQueues() const {
     for (int timer = 1; timer <= 8; ++timer)
         for (int slot = 1; slot <= 3; ++slot) {
             float &held = influence.held[timer][slot], &longest = influence.longest[timer][slot];
+            // A left turn that gives way is held up by those that it faces, and by no others.
             if (slot == 1 && TimerPermEffGreen[timer] > 0) {
                 const int opposing =
                     OpposingMovements(timer, TimerPhaseAssign[timer][1]).throughTimer;
