@@ -35,9 +35,11 @@ void CountedTimes::AddBeside(const CountFile& file, int day, int time) {
     bool isFilled = false;
     Legs legs;
     for (const CountFile::Column& column : file.CurrentTable()->movements) {
+        const auto leg = static_cast<std::size_t>(column.approach);
+        if (legs.test(leg)) continue; // one count of it is enough
         const Count cell = file.CountIn(column);
         isFilled = isFilled || IsCounted(cell);
-        if (IsUsable(cell)) legs.set(static_cast<std::size_t>(column.approach));
+        legs.set(leg, IsUsable(cell));
     }
     if (isFilled) NoteCounted(day, time, file.duration, legs);
 }
