@@ -64,19 +64,19 @@ TEST(AnyOrder, ACrossingWithTrafficKeepsItsMovementsWhenALegIsMovedALittle) {
 // A bay that is entered before the lanes beside it has room once they are there.
 TEST(AnyOrder, TurnBaysAreThereWhicheverCellsComeFirst) {
     using Entry = std::pair<const char*, void (*)(Junction&)>;
-    const std::vector<Entry> entries{
-        {"turn lanes",
-         [](Junction& junction) {
-             junction.Way(180, 270).SetData(1, IT_LANE_GROUP_LANES);
-             junction.Way(180, 90).SetData(1, IT_LANE_GROUP_LANES);
-         }},
-        {"bays",
-         [](Junction& junction) {
-             junction.From(180).SetData(200, itStorageLength);
-             junction.From(180).SetData(150, itStorageLengthRt);
-         }},
-        {"through lanes",
-         [](Junction& junction) { junction.Way(180, 0).SetData(2, IT_LANE_GROUP_LANES); }}};
+    const std::vector<Entry> entries{{"turn lanes",
+                                      [](Junction& junction) {
+                                          junction.Way(180, 270).SetData(1, IT_LANE_GROUP_LANES);
+                                          junction.Way(180, 90).SetData(1, IT_LANE_GROUP_LANES);
+                                      }},
+                                     {"bays",
+                                      [](Junction& junction) {
+                                          junction.From(180).SetData(200, itStorageLength);
+                                          junction.From(180).SetData(150, itStorageLengthRt);
+                                      }},
+                                     {"through lanes", [](Junction& junction) {
+                                          junction.Way(180, 0).SetData(2, IT_LANE_GROUP_LANES);
+                                      }}};
     std::vector<std::size_t> order{0, 1, 2};
     do {
         Junction junction({0, 90, 180, 270});

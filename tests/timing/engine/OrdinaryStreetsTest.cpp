@@ -172,11 +172,13 @@ TEST(OrdinaryStreets, PlatoonsPassAnyNumberOfMinorStreets) {
             for (const char* leg : {"NB", "SB"}) town.Leg(node, leg, {0, 0}, {1, 50}, {0, 0});
             for (const char* leg : {"EB", "WB"}) town.Control(node, leg, UNSIGNAL_FREE);
             if (net.NetNode(node)->IsSignal())
-                town.Timing(node, PRETIMED_CONTROLLER_TYPE, 0, {{2, 50}, {6, 50}, {4, 40}, {8, 40}});
+                town.Timing(node, PRETIMED_CONTROLLER_TYPE, 0,
+                            {{2, 50}, {6, 50}, {4, 40}, {8, 40}});
             net.NetNode(node)->AddToNodeCurrentChanges({dirVol, dirLane, dirPhase, dirUnsig});
         }
         trans.end();
-        const TSLaneGroup& last = *SLaneGroup(*net.NetNode(30), NetworkBuilder::Slot("EB"), LN_THRU);
+        const TSLaneGroup& last =
+            *SLaneGroup(*net.NetNode(30), NetworkBuilder::Slot("EB"), LN_THRU);
         ASSERT_EQ(last.inpFlow.numFlows(), 2) << between;
         EXPECT_EQ(last.inpFlow.mNodeIds[1], 10);
         EXPECT_EQ(last.inpFlow.perc10000[1], 10000);
