@@ -90,6 +90,10 @@ TEST_F(RealControllers, TheirDetectorsCallForTheLongerCycle) {
     EXPECT_EQ(s.work.sensors.channelOutputs[0].value[kCycleChannel], 90);
     EXPECT_THAT(Reported(&IntersectionStatus::localPattern), ElementsAre(2, 2));
     EXPECT_EQ(section.sectionMode, kModeAlgorithm);
+
+    locals[1].connected = false; // whose traffic it was
+    RunUntil(At(14, 15, 5));
+    EXPECT_EQ(section.commandedPattern, 1) << "the time base's";
 }
 
 } // namespace

@@ -64,6 +64,14 @@ void ResetSensorSamples(Station& s) {
         sample = {.sensorStatus = kNoUsableSample, .sensorUpdate = sample.sensorUpdate};
 }
 
+void MissSensorSamples(Station& s, int intersection) {
+    for (int sensor = 0; sensor < kSensors; ++sensor) {
+        if (s.db.sensor[sensor].sensorSourceIntersection != intersection + 1) continue;
+        s.work.sensors.sample[sensor].sensorStatus = kNoUsableSample;
+        FMSsensorFresh(s.work.sensors.freshness[sensor], false);
+    }
+}
+
 void FMSsensorUpdate(Station& s) {
     for (int sensor = 0; sensor < kSensors; ++sensor) {
         const SensorRecord& source = s.db.sensor[sensor];

@@ -1,4 +1,5 @@
 #include "sections/Sections.h"
+#include "sections/TrafficResponsive.h"
 
 namespace feyland {
 namespace {
@@ -29,6 +30,7 @@ void WatchSilence(Station& s, int intersection, int section) {
         if (status.commStatus == kResponded || status.commStatus == kRequestOutstanding)
             s.SyslogSend(kLogNotice, "<%d>Intersection %02d off-line", intersection + 1);
         ResetIntersectionStatus(status, kNoResponse);
+        MissSensorSamples(s, intersection);
     }
     if (silence >= 2 * failTime) {
         silence = failTime - step;

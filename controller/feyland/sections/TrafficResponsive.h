@@ -15,6 +15,8 @@ enum SectionAlgorithm : uint8_t {
 };
 
 void ResetSensorSamples(Station& s);
+// once a minute while the intersection is off-line: its last samples say nothing about now
+void MissSensorSamples(Station& s, int intersection);
 // once a second: judges and normalises the samples that have arrived
 void FMSsensorUpdate(Station& s);
 // once a second: runs both ways for each section whose period is over
