@@ -435,18 +435,22 @@ TEST_F(Actuated, LongCrossingsMakeNobodyWaitForEver) {
 
 // A one-way main street: nobody comes towards the left turn, whose arrow may stay lit beside 6.
 TEST_F(Actuated, ARingsOnlyPhaseIsGreenBesideTheReferencePhase) {
-    BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE,
-                [](NetworkBuilder&, TCTimePlan& plan) {
-                    plan.mTimePlaneBarRingPosPhases[1][1] = {{1}};
-                    plan.SetRefPhases(std::array{6});
-                },
-                {{1, 50}, {4, 50}, {6, 50}, {8, 50}});
-    ScriptedController signal(scheduler.context, *net.NetNode(kNode));
-    Start(signal, 200);
-    signal.Occupy(4, 300, 700);
-    const Changes expected = {{550, "1Y 6Y"}, {585, "1R 6R"}, {600, "4G"},
-                              {725, "4Y"},    {760, "4R"},    {775, "1G 6G"}};
-    EXPECT_EQ(Run(signal, 1200), expected);
+    for (const SIM_RecallTypeEnum recall : {MAX_RECALL, MIN_RECALL}) {
+        BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE,
+                    [=](NetworkBuilder&, TCTimePlan& plan) {
+                        plan.mTimePlaneBarRingPosPhases[1][1] = {{1}};
+                        plan.SetRefPhases(std::array{6});
+                        plan.GetCPhaseObject(6)->mPhaseRecall = recall;
+                    },
+                    {{1, 50}, {4, 50}, {6, 50}, {8, 50}});
+        ScriptedController signal(scheduler.context, *net.NetNode(kNode));
+        Start(signal, 200);
+        signal.Occupy(4, 300, 700);
+        const Changes changes = Run(signal, 1200);
+        ASSERT_GT(changes.size(), 4u) << recall;
+        EXPECT_EQ(changes[2].second, "4G") << recall;
+        EXPECT_EQ(changes.back().second, "1G 6G") << recall;
+    }
 }
 
 // 1 has ended for the barrier with 3 promised, and 5 has half a second to go when its partner

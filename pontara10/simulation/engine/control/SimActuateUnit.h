@@ -105,7 +105,6 @@ private:
 
     // _Barriers.cpp
     bool MayBeServed(int phase, Windows windows) const;
-    bool HoldsReferenceGreen() const;
     int FirstPhaseInRing(int ring) const;
     template <typename Found> int FindLaterPhase(int ring, Windows windows, Found found) const;
     int PartnerToReserve(int ring) const;

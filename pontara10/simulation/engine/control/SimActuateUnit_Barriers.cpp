@@ -11,18 +11,12 @@ bool TActuatedController::MayBeServed(int phase, Windows windows) const {
 
 // ---- within a barrier ----
 
-bool TActuatedController::HoldsReferenceGreen() const {
-    return mCurrentBarrier == barrCoord &&
-           std::ranges::any_of(mPlanPhases, [](const TActPhase* phase) {
-               return phase->mRecallType == COORD_RECALL;
-           });
-}
-
 int TActuatedController::FirstPhaseInRing(int ring) const {
-    // Beside a reference phase that keeps its green a ring's only phase costs nobody time. Idle
-    // now, it would not come up before the next cycle.
+    // Beside the reference phases a ring's only phase costs nobody time. Idle now, it would not
+    // come up before the next cycle.
     const Ring& sequence = mPhaseSeq[mCurrentBarrier][ring];
-    if (sequence.size() == 1 && HoldsReferenceGreen()) return sequence.front();
+    if (bCoordinated && mCurrentBarrier == barrCoord && sequence.size() == 1)
+        return sequence.front();
     int dualEntry = 0;
     for (const int id : sequence) {
         if (mActPhases[id].IsPhaseCalling()) return id;
