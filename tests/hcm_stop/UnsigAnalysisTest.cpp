@@ -33,6 +33,46 @@ TEST(Hcm2000TwoWay, LeftTurnHoldsUpItsSharedLane) {
     EXPECT_NEAR(town.Group(WB, LN_THRU).UNS_Delay, 0.1484 * 8.342, 0.005);
 }
 
+// A median holds one vehicle, and signals stand on both sides: between their platoons many gaps are
+// left, but none on both halves of the street for all who cross at once.
+TEST(Hcm2000TwoWay, MoreTrafficOnTheMainStreetIsNeverEasierToCross) {
+    double before = 0;
+    for (int volume = 300; volume <= 1300; volume += 20) {
+        Town town;
+        town.Change([&] {
+            NetworkBuilder& build = town.build;
+            build.Stop(1, 0, 0);
+            build.External(21, -1500, 0);
+            build.External(31, 1500, 0);
+            for (const auto& [node, x] : {std::pair{2, -300}, {3, 300}}) build.Signal(node, x, 0);
+            build.Street("Oak Street", 30, {21, 2, 1, 3, 31});
+            for (const auto& [node, x] : {std::pair{1, 0}, {2, -300}, {3, 300}}) {
+                build.External(100 + node, x, -900);
+                build.External(200 + node, x, 900);
+                build.Street("Street " + std::to_string(node), 30, {100 + node, node, 200 + node});
+            }
+            build.Connect();
+            for (const int node : {1, 2, 3}) {
+                for (const char* leg : {"EB", "WB"})
+                    build.Leg(node, leg, {1, node == 1 ? 20 : 0}, {1, volume}, {0, 0});
+                for (const char* leg : {"NB", "SB"})
+                    build.Leg(node, leg, {0, 0}, {1, node == 1 ? 25 : 100}, {0, 0});
+                if (node == 1) continue;
+                town.Node(node).Plan()->mTimePlanMainStreetOrientation = 1;
+                build.Timing(node, PRETIMED_CONTROLLER_TYPE, 0,
+                             {{2, 50}, {4, 30}, {6, 50}, {8, 30}});
+            }
+            town.Signs({NB, SB});
+            for (const int leg : {EB, WB}) town.Leg(leg).FMedianWidth = MakeOverridden(30);
+            town.Traffic(100, 2);
+        });
+        PerformUnsigCalc(town.Stop());
+        const double delay = town.Leg(SB).mUnsigApproachDelay;
+        EXPECT_GE(delay, before - 1) << volume;
+        before = delay;
+    }
+}
+
 // Beside a short lane for right turns, a vehicle more or less in either stream changes little, and
 // where one of them is empty they share one lane.
 TEST(Hcm2000TwoWay, AShortRightTurnLaneHasNoCliffs) {

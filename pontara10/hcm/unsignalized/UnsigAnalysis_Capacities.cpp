@@ -154,7 +154,8 @@ void THCMUnsigAnalysis::CalcTwoStageCapacity(TSLaneGroup& group) const {
             y == 1 ? a / (m + 1) * (m * leftOfSecond + oneStage)
                    : a / (std::pow(y, m + 1) - 1) *
                          (y * (std::pow(y, m) - 1) * leftOfSecond + (y - 1) * oneStage);
-        if (std::isfinite(total)) group.UNS_cM = total;
+        // nobody has to wait in the median
+        if (std::isfinite(total)) group.UNS_cM = std::max(total, oneStage);
     }
     group.UNS_p0 = QueueFreeProbability(group.UNSHourlyFlowRate, group.UNS_cM);
     group.UNS_p0I = first > 0 ? QueueFreeProbability(group.UNSHourlyFlowRate, first) : group.UNS_p0;
