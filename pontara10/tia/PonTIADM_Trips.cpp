@@ -150,10 +150,19 @@ void TdmTIA::InsTIAInitialVolumes(int DevID) {
                            "TdmTIA.InsTIAInitialVolumes running qryInsTIAInitialVolumes"};
     Atomically([&] {
         Run(qryClearTIAVolume, DevID);
-        for (const SqlRow& route : Rows(qryGetCountedRoutes, DevID))
-            for (const PossibleMovements* movement : PossMove.Through(IntOf(route, "VolNodeID")))
-                InsertVolume(insert, {int64_t{DevID}, route["RouteID"]}, *movement,
-                             movement->PHFVol);
+        for (const SqlRow& route : Rows(qryGetCountedRoutes, DevID)) {
+            const int counted = IntOf(route, "VolNodeID");
+            RouteList nodes = RoutePath(IntOf(route, "RouteID"));
+            if (!route.Int("Inbound")) std::ranges::reverse(nodes);
+            // Those before it have no counts yet. The first that get some will tell the volume.
+            nodes.erase(std::ranges::find(nodes, counted), nodes.end());
+            nodes.push_back(counted);
+            for (const int node : nodes)
+                for (const PossibleMovements* movement : PossMove.Through(node))
+                    if (!movement->IsBend)
+                        InsertVolume(insert, {int64_t{DevID}, route["RouteID"]}, *movement,
+                                     movement->PHFVol);
+        }
     });
 }
 

@@ -239,7 +239,7 @@ constexpr auto qryClearTIAVols = "DELETE FROM TIAVols" OF_TIA;
 constexpr auto qryDeleteFromTIAPassByVolumes = "DELETE FROM TIAPassByVolumes" OF_TIA;
 // Most routes back from a driveway rest on the same counts as the way there.
 constexpr auto qryGetCountedRoutes =
-    "SELECT RouteID, VolNodeID FROM TIARouting" OF_DEV
+    "SELECT RouteID, Inbound, VolNodeID FROM TIARouting" OF_DEV
     " AND (Inbound = 1 OR VolNodeID NOT IN (SELECT VolNodeID FROM TIARouting" OF_DEV
     " AND Inbound = 1)) ORDER BY RouteID";
 constexpr auto qryInsertIntoTIAVolume =

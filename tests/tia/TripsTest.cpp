@@ -168,6 +168,7 @@ TEST_F(Study, ANewDrivewayIsReachedByAllWhoPassIt) {
 
     net.NetNode(junction)->GetLG(4, LN_THRU)->mLaneGroupVolume = 760;
     net.NetNode(junction)->GetLG(6, LN_THRU)->mLaneGroupVolume = 475;
+    EXPECT_EQ(CheckTIAIntegrity(dm, net), "TIA is out of sync.");
     dm.PossMove = DoBuildMovementTable(net);
     expectShares(junction);
 }
