@@ -224,11 +224,13 @@ void CountedTimes::LeaveOutOverlaps(Day& day) const {
     day = std::move(others);
 }
 
-// The hours in which a leg's empty cells say nothing, since another day has counts: a morning or an
-// evening without any of the leg, and an hour without one before, in and behind it.
+// The hours in which a leg's empty cells say nothing, since another day has counts: a day without
+// any of the leg, at whatever time the other has them; a morning or an evening without any, and an
+// hour without one before, in and behind it, where the other has them then.
 static CountedQuarters::Hours UncountedHours(CountedQuarters::Hours ofDay,
                                              CountedQuarters::Hours ofLeg,
                                              CountedQuarters::Hours everCounted) {
+    if (ofLeg.none() && everCounted.any()) return ~CountedQuarters::Hours();
     CountedQuarters::Hours uncounted = everCounted & ~(ofLeg | ofLeg << 1 | ofLeg >> 1), period;
     for (std::size_t hour = 0; hour <= ofDay.size(); ++hour) {
         if (hour < ofDay.size() && ofDay.test(hour)) {

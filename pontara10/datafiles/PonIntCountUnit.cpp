@@ -143,13 +143,12 @@ void TIntCount::Hours::LeaveLesserPeaks() {
 std::vector<double> TIntCount::Hours::WholeVolumes(const TMovementCounts& average) const {
     std::vector<double> wholes;
     for (const PeakHour& each : peaks) {
-        double volume = 0, usual = 0;
+        auto whole = double(average.total);
         ForEachMovement([&](int a, int m) {
-            if (each.volumes.quality[a][m] == cqNone) return;
-            volume += double(each.volumes.counts[a][m]);
-            usual += double(average.counts[a][m]);
+            if (each.volumes.quality[a][m] != cqNone)
+                whole += double(each.volumes.counts[a][m] - average.counts[a][m]);
         });
-        wholes.push_back(usual > 0 ? volume * (double(average.total) / usual) : volume);
+        wholes.push_back(whole);
     }
     return wholes;
 }

@@ -290,14 +290,16 @@ TEST_F(Exchange, ADayCountsOnlyForTheLegsThatWereCountedOnIt) {
         std::string content;
         VolumeMethod method;
         int through, left;
-    } cases[] = {{apart, vmAllTimes, 353, 48},
+    } cases[] = {{"60 Minute Counts\nDATE,INTID,NBT,EBL\n3/15/2016,5,420,\n3/16/2016,5,,61\n",
+                  vmAllTimes, 420, 61}, // at no time
+                 {apart, vmAllTimes, 353, 48},
                  {apart, vmAveragePeak, 420, 61},
                  {apart, vmMaximumPeak, 420, 61},
                  {apart, vm95thPeak, 420, 61},
                  {apart + both, vmAveragePeak, 410, 61},
                  {apart + both, vmMaximumPeak, 420, 61},
-                 // 482, 471 and 461 in all, if each day had both: 9 above their mean of 471
-                 {apart + both, vm95thPeak, 423, 63}};
+                 // 481, 471 and 461 in all, if each day had both: 8 above their mean of 471
+                 {apart + both, vm95thPeak, 421, 63}};
     for (const auto& one : cases) {
         ReadCounts(one.content, {one.method, true});
         EXPECT_EQ(Group("NB").mLaneGroupVolume, one.through) << +one.method;
@@ -342,6 +344,14 @@ TEST_F(Exchange, EmptyCellsAreNoCountsOnlyWhereAnotherDayHasThem) {
         {hours("3/15/2016", 7, {"300,", "310,"}) + hours("3/15/2016", 16, {",40", ",45"}) +
              hours("3/16/2016", 7, {",50", ",55"}) + hours("3/16/2016", 16, {"360,", "370,"}),
          vmMaximumPeak, 370, 55},
+        // The other street's counter came in the morning alone.
+        {hours("3/15/2016", 7, {"300,", "400,"}) + hours("3/15/2016", 16, {"350,", "500,"}) +
+             hours("3/16/2016", 7, {",60", ",80"}),
+         vmAveragePeak, 500, 80},
+        // 410, 420, 409 and 421 in all: a drive's 16 in place of 4 are no busy day of the street.
+        {hours("3/15/2016", 7, {"400,"}) + hours("3/16/2016", 7, {"410,"}) +
+             hours("3/17/2016", 7, {",4"}) + hours("3/18/2016", 7, {",16"}),
+         vm95thPeak, 415, 10},
     };
     for (const auto& one : cases) {
         Group("NB").SetData(7, itVolume);
