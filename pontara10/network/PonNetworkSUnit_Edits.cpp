@@ -2,6 +2,8 @@
 // become is settled when its transaction ends.
 #include "BezierSampling.h"
 #include "PonNetworkSUnit.h"
+#include "StreetEntries.h"
+#include <array>
 #include <optional>
 
 namespace {
@@ -110,31 +112,6 @@ void GiveHalvesOf(const Bez& curve, double place, const TCNode& from, const TCNo
     GiveCurve(middle, to, between(top, last), last);
 }
 
-// ---- what was entered for a whole street, in one direction ----
-
-constexpr SIM_Overridable ApproachBlock::*kOfWholeStreets[] = {
-    &ApproachBlock::mInputApproachLinkDistance, &ApproachBlock::FTravelTime};
-
-// The halves share it as the map divides the street.
-void DivideEntries(TCApproach& first, TCApproach& second) {
-    const int length = first.FindLinkDistanceBetweenNodes(),
-              whole = AddChk(length, second.FindLinkDistanceBetweenNodes());
-    for (const auto entry : kOfWholeStreets) {
-        if (!IsOverridden(second.*entry) || whole <= 0) continue;
-        const int entered = OverridableValue(second.*entry), part = MulDiv(entered, length, whole);
-        first.*entry = MakeOverridden(part);
-        second.*entry = MakeOverridden(entered - part);
-    }
-}
-
-// The second one becomes the whole street.
-void AddUpEntries(const TCApproach& first, TCApproach& second) {
-    for (const auto entry : kOfWholeStreets)
-        if (IsOverridden(first.*entry) || IsOverridden(second.*entry))
-            second.*entry = MakeOverridden(
-                AddChk(OverridableValue(first.*entry), OverridableValue(second.*entry)));
-}
-
 bool HasFreeLeg(const TCNode& node) {
     return node.NumberOfNotNilApproaches() < 8;
 }
@@ -183,8 +160,8 @@ void TSNetwork::InsertIfOnLink(int newNode, int a, const PointInfo& point, int b
     from.ChangeAdjacentNode(b, newNode);
     to.ChangeAdjacentNode(a, newNode);
     if (course.isCurved) GiveHalvesOf(course.curve, *place, from, node, to);
-    DivideEntries(LegFrom(node, a), LegFrom(to, newNode));
-    DivideEntries(LegFrom(node, b), LegFrom(from, newNode));
+    DivideEntries(std::array{&LegFrom(node, a), &LegFrom(to, newNode)});
+    DivideEntries(std::array{&LegFrom(node, b), &LegFrom(from, newNode)});
 }
 
 bool TSNetwork::IsPointOnLink(const PointInfo& point, int& nodeId, PointInfo& on,

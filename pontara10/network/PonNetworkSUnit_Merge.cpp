@@ -5,6 +5,7 @@
 #include "NetworkFileFormats.h"
 #include "PonNetworkSUnit.h"
 #include "PonNodeSUnit.h"
+#include "StreetEntries.h"
 #include "Wrapping.h"
 
 namespace {
@@ -354,6 +355,21 @@ private:
         }
         end.ChangeAdjacentNode(far.mNodeId, first);
         far.ChangeAdjacentNode(end.mNodeId, last->mNodeId);
+        DivideEntriesOfWay(end, far);
+        DivideEntriesOfWay(far, end);
+    }
+
+    void DivideEntriesOfWay(const TCNode& from, TCNode& to) const {
+        std::vector<TCApproach*> parts;
+        for (const TCNode* node = &from; node != &to;) {
+            TCNode* next = NextOnTheWay(*node, to);
+            if (!next) next = &to;
+            TCApproach* part = next->GetApproach(next->FindApproachIdFromNode(node->mNodeId));
+            if (!part) return;
+            parts.push_back(part);
+            node = next;
+        }
+        DivideEntries(parts);
     }
 
     // Every link ends up paired in both directions.

@@ -118,6 +118,25 @@ TEST(AnyOrder, ADrivewayLeavesAStreetAsLongAsItWasEntered) {
     EXPECT_TRUE(IsOverridden(from(0, 1000).FTravelTime));
 }
 
+// 500 ft were entered for the first 300 of 1,000. Both driveways go in one step.
+TEST(AnyOrder, AStreetIsAsLongWhicheverOfItsDrivewaysGoesFirst) {
+    for (const auto& [first, second] : {std::pair{300, 600}, {600, 300}}) {
+        EditorNetwork town;
+        town.Line(0, 0, 1000, 0);
+        for (const int x : {0, 300, 600, 1000}) town.Line(x, -500, x, 500);
+        const auto at = [&](int x) { return town.net.NodeInPoint({x, 0}); };
+        const auto from = [&](int x, int next) -> TCApproach& {
+            const TCNode& node = *town.net.NetNode(at(x));
+            return *node.GetApproach(node.FindApproachIdFromNode(at(next)));
+        };
+        from(300, 0).SetData(500, itDistance);
+        NetTrans trans(town.net);
+        for (const int x : {first, second}) town.net.DeleteNode(at(x), false);
+        trans.end();
+        EXPECT_EQ(from(1000, 0).InputApproachLinkDistance(), 500 + 300 + 400) << first;
+    }
+}
+
 TEST(AnyOrder, AllLegsOfARoundaboutYieldAlsoALaterOne) {
     Junction junction({0, 90, 180});
     const auto signs = [&] {

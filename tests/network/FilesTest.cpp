@@ -70,6 +70,7 @@ TEST(Files, AMergedIntersectionIsBuiltIntoTheStreetOnWhichItLies) {
 
     EditorNetwork editor;
     Arterial(editor.net, 0, "Main Street");
+    SApproach(*editor.net.NetNode(3), 4)->SetData(1200, itDistance); // of 800 on the map
     ASSERT_TRUE(editor.net.MergeFile(folder / "crossings.pon", {moLane, moVolume, moTiming}));
     const auto legs = [&](int id) { return editor.net.NetNode(id)->NumberOfNotNilApproaches(); };
     const int first = editor.net.NodeInPoint({300, 0, 0}),
@@ -77,6 +78,13 @@ TEST(Files, AMergedIntersectionIsBuiltIntoTheStreetOnWhichItLies) {
     EXPECT_EQ(editor.net.NetNode(2)->GetAdjacentNodeId(6), first);
     EXPECT_EQ(editor.net.NetNode(3)->GetAdjacentNodeId(4), second);
     EXPECT_EQ((std::array{legs(2), legs(first), legs(second), legs(3)}), (std::array{4, 4, 4, 4}));
+    const auto length = [&](int id, int approach) {
+        return editor.net.GetApprch(id, approach)->InputApproachLinkDistance();
+    };
+    EXPECT_EQ((std::array{length(first, 4), length(second, 4), length(3, 4)}),
+              (std::array{450, 450, 300}));
+    EXPECT_EQ((std::array{length(2, 6), length(first, 6), length(second, 6)}),
+              (std::array{300, 300, 200}));
     EXPECT_TRUE(IsPaired(editor.net));
 }
 
