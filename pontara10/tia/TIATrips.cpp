@@ -42,7 +42,7 @@ public:
         std::set<int> passed; // streets may lead round in a ring
         for (auto turn = route.begin(); passed.insert(at.to).second;) {
             const bool onRoute = turn != route.end() && Entered(**turn) == at;
-            const bool counted = Sum(at.to, [](const PossibleMovements&) { return true; }) > 0;
+            const bool counted = IsCounted(at.to);
             const PossibleMovements* straight = StraightOn(at);
             if (onRoute && (counted || *turn != straight) && !IsNew(Left(**turn)))
                 return {at.to, (*turn)->PHFVol};
@@ -55,6 +55,9 @@ public:
             turn += onRoute;
         }
         return {route.front()->ThruNode, 0};
+    }
+    bool IsCounted(int node) const {
+        return Sum(node, [](const PossibleMovements&) { return true; }) > 0;
     }
 
 private:
@@ -95,6 +98,17 @@ private:
     const MovementTable& table;
     const bool inbound;
 };
+
+// Those who go straight on where a driveway joins the street. If nobody was counted there yet, the
+// next intersection tells who comes from it, or the one before who goes there.
+int PassingTraffic(const MovementTable& table, int from, int node) {
+    const PossibleMovements* way = table.FindMovement(from, node, table.StraightOn(from, node));
+    if (!way) return 0;
+    const OriginTraffic onwards(table, true), before(table, false);
+    if (onwards.IsCounted(node)) return way->PHFVol;
+    const int volume = onwards.Counted({&way, 1}).second;
+    return volume > 0 ? volume : before.Counted({&way, 1}).second;
+}
 
 } // namespace
 
@@ -249,8 +263,7 @@ void DevelopmentTrips::DoCalculatePassBy() {
         if (!connection) continue;
         for (const std::string& direction : Directions(driveway)) {
             const int approach = ApproachIndexOfDir(direction);
-            const TCLaneGroup* through = connection->intersection->GetLG(approach, LN_THRU);
-            if (!through) continue;
+            if (!connection->intersection->GetLG(approach, LN_THRU)) continue;
             const int from = connection->intersection->GetAdjacentNodeId(approach);
             const auto found = entered.find({driveway.NodeID, direction});
             if (found != entered.end()) {
@@ -259,8 +272,10 @@ void DevelopmentTrips::DoCalculatePassBy() {
                           dmTIA.InsPBDist(driveway, DevID, direction, from, 0));
                 if (!row.Int("Omit")) rest = std::max(rest - row.Real("PercInOut"), 0.0);
             } else {
-                feeders.push_back({driveway, direction, from, through->mLaneGroupVolume});
-                FPBNet += through->mLaneGroupVolume;
+                const int passing =
+                    PassingTraffic(dmTIA.PossMove, from, connection->intersection->mNodeId);
+                feeders.push_back({driveway, direction, from, passing});
+                FPBNet += passing;
             }
         }
     }

@@ -136,6 +136,17 @@ TEST_F(Study, AShareThatWasEnteredStaysAsLongAsItsRoute) {
                 ElementsAre(20000.0 / 355, 4500.0 / 355, 1000.0 / 355, 10000.0 / 355));
 }
 
+// On Main Street 600 and 450 pass the driveway 15. Nobody was counted at the new one west of it:
+// 760 come from there, and 475 go there.
+TEST_F(Study, ANewDrivewayHasItsShareOfThoseWhoPassBy) {
+    const int end = DrawDriveway({-300, 0, 0});
+    const int mall = Develop("Mall", {11, 12}, {15, end}, TripGeneration::Of(100, 100, 50));
+    std::vector<int> shares; // hundredths of a percent
+    for (const double share : Column(qryGetPassByDist, "PercInOut", mall))
+        shares.push_back(static_cast<int>(std::lround(share * 100)));
+    EXPECT_THAT(shares, ElementsAre(2626, 1969, 3326, 2079));
+}
+
 TEST_F(Study, AnEnteredPassByShareStaysWithoutAnyRoute) {
     int mall = Mall();
     dm.Run(qryUpdatePassByDist, 30, false, dm.Rows(qryGetPassByDist, mall).at(0)["RecID"]);
