@@ -90,7 +90,7 @@ TCNetwork::LoadResult TSNetwork::LoadDataFile(const fs::path& file) {
 
 bool TSNetwork::MergeDataFile(const fs::path& file) {
     if (Editor().ReadDataFile(*this, file, true)) return true;
-    Host().Warn("File '" + FromDisplay(file.string()) + "' does not exist or can't be read.");
+    Host().Warn("File '" + FromDisplay(file.string()) + "' can't be merged."); // the log says why
     return false;
 }
 
