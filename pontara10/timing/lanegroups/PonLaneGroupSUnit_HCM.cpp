@@ -29,8 +29,8 @@ double GreenSeconds(const TGreenFlowPattern& profile) {
 }
 
 // What a group gets in the mean of the scenarios that serve it: a phase is skipped where nobody
-// comes, and nobody misses it there. Greens are shares of the averaged cycle, or of a longer one:
-// in shorter ones the street rests in green, as if it never had red.
+// comes, and nobody misses it there. Greens are shares of the averaged cycle, not of each one: in
+// the short ones the street rests in green, as if it never had red.
 struct ServedGreens {
     explicit ServedGreens(const TSLaneGroup& group) {
         const int averaged = group.SPlan()->actCycles[kAveraged];
@@ -43,9 +43,10 @@ struct ServedGreens {
                 return profile;
             };
             const TGreenFlowPattern both = greens(kBothKinds, true, false);
-            if (both.TotalTimeFlowRateOverBase(0) <= 0) continue;
+            const int green = both.TotalTimeFlowRateOverBase(0);
+            if (green <= 0) continue;
             ++served;
-            const double cycle = isFree ? both.mFlowCycle : std::max(averaged, both.mFlowCycle);
+            const double cycle = isFree ? both.mFlowCycle : std::max(averaged, green);
             const auto share = [cycle](const TGreenFlowPattern& profile) {
                 return profile.TotalTimeFlowRateOverBase(0) / cycle;
             };

@@ -73,6 +73,18 @@ TEST(OrdinaryStreets, FewLeftTurnsWaitNoLongerThanMany) {
     }
 }
 
+// An actuated signal's cycles differ, and its busy street still has one ratio by both methods.
+TEST(OrdinaryStreets, TheHcmKnowsTheCapacityOfAnActuatedStreet) {
+    for (const int left : {0, 60, 140}) {
+        Junction junction(ACTUATED_CONTROLLER_TYPE, {.left = left, .opposing = 500});
+        for (const char* leg : {"NB", "EB", "WB"}) {
+            HcmDelayOf(junction.Group(leg));
+            EXPECT_NEAR(junction.Group(leg).HCM_X, DelaysOf(junction.Group(leg)).x, 0.04)
+                << leg << left;
+        }
+    }
+}
+
 // Phases 3 and 7 are the left turns' arrows, both at once. Who drives straight on has red then, and
 // whoever waits behind him as well.
 TEST(OrdinaryStreets, AnArrowMovesNobodyWhoHasRed) {
