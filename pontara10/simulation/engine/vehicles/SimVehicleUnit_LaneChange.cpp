@@ -156,7 +156,9 @@ private:
             return;
         const TDriverTypeInfo& driver = v.types.mDriverTypes[v.mDriverType];
         if (const int side = PositioningLaneDecision(Nearest(toNode))) {
-            if (link.mInputLinkLength - Distances(0).first >= v.mVehLinkDistance) return;
+            if (link.mInputLinkLength - Distances(0).first >= v.mVehLinkDistance ||
+                (toNode < motion.LANE_CHANGE_DIST_STEP && !StaysInBay(side)))
+                return;
             const LaneCounts counts = CountAhead();
             if (counts[lane] >= counts[lane + side] - driver.PositioningAdvantage)
                 flags += WishTo(side) + VF_LC_ANTIC;
