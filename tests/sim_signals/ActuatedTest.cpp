@@ -435,21 +435,26 @@ TEST_F(Actuated, LongCrossingsMakeNobodyWaitForEver) {
 
 // A one-way main street: nobody comes towards the left turn, whose arrow may stay lit beside 6.
 TEST_F(Actuated, ARingsOnlyPhaseIsGreenBesideTheReferencePhase) {
-    for (const SIM_RecallTypeEnum recall : {MAX_RECALL, MIN_RECALL}) {
+    for (const auto& [recall, yield, inhibitMax] : {std::tuple{MAX_RECALL, ypSingle, true},
+                                                    {MAX_RECALL, ypSingle, false},
+                                                    {MIN_RECALL, ypLate, true}}) {
         BuildSignal(ACT_COORDINATED_CONTROLLER_TYPE,
                     [=](NetworkBuilder&, TCTimePlan& plan) {
                         plan.mTimePlaneBarRingPosPhases[1][1] = {{1}};
                         plan.SetRefPhases(std::array{6});
+                        plan.YieldPoint = yield;
                         plan.GetCPhaseObject(6)->mPhaseRecall = recall;
+                        plan.GetCPhaseObject(6)->mPhaseInhibitMax = inhibitMax;
                     },
                     {{1, 50}, {4, 50}, {6, 50}, {8, 50}});
         ScriptedController signal(scheduler.context, *net.NetNode(kNode));
         Start(signal, 200);
         signal.Occupy(4, 300, 700);
-        const Changes changes = Run(signal, 1200);
-        ASSERT_GT(changes.size(), 4u) << recall;
-        EXPECT_EQ(changes[2].second, "4G") << recall;
-        EXPECT_EQ(changes.back().second, "1G 6G") << recall;
+        signal.Occupy(4, 1100, 1700); // the street is green before its time, but not for less
+        const Changes expected = {{550, "1Y 6Y"},  {585, "1R 6R"},  {600, "4G"},
+                                  {725, "4Y"},     {760, "4R"},     {775, "1G 6G"},
+                                  {1550, "1Y 6Y"}, {1585, "1R 6R"}, {1600, "4G"}};
+        EXPECT_EQ(Run(signal, 1450), expected) << recall << inhibitMax;
     }
 }
 

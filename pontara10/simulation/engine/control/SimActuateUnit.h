@@ -119,6 +119,10 @@ private:
     bool OverlapsActivePhase(int phase) const;
 
     // _Coordination.cpp
+    bool HasOnePhaseBesideReference(int ring) const { // or it is the reference phase itself
+        return bCoordinated && mCurrentBarrier == barrCoord &&
+               mPhaseSeq[barrCoord][ring].size() == 1;
+    }
     bool AllRingsInCoordPhase() const;
     bool InPermissiveWindow(int phase) const {
         return mWindows[phase].Holds(mControllerCycleTime, mSignalControllerCycle) ||

@@ -12,11 +12,9 @@ bool TActuatedController::MayBeServed(int phase, Windows windows) const {
 // ---- within a barrier ----
 
 int TActuatedController::FirstPhaseInRing(int ring) const {
-    // Beside the reference phases a ring's only phase costs nobody time. Idle now, it would not
-    // come up before the next cycle.
     const Ring& sequence = mPhaseSeq[mCurrentBarrier][ring];
-    if (bCoordinated && mCurrentBarrier == barrCoord && sequence.size() == 1)
-        return sequence.front();
+    // Such a phase costs nobody time. Idle now, it would not come up before the next cycle.
+    if (HasOnePhaseBesideReference(ring)) return sequence.front();
     int dualEntry = 0;
     for (const int id : sequence) {
         if (mActPhases[id].IsPhaseCalling()) return id;
