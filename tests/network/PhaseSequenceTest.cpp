@@ -445,3 +445,16 @@ TEST(PhaseSequence, ANewSignalHasTheNetworksCycle) {
     drawn.Line(0, -1000, 0, 1000);
     EXPECT_EQ(drawn.At(0, 0).SPlan()->mTimePlanCycle, 850);
 }
+
+TEST(PhaseSequence, AnOverlapAndItsLeftTurnAreUndoneTogether) {
+    Signals signals;
+    signals.Junction({0, 90, 180, 270});
+    TSSignal& signal = signals.At(0, 0);
+    signal.SetLaneGroupTurnType(NB, LN_LEFT_TURN, "Prot");
+    signal.SetLaneGroupTurnType(EB, LN_RIGHT_TURN, "pm+ov");
+    const auto before = signals.Phases();
+    signal.SetLaneGroupTurnType(NB, LN_LEFT_TURN, "Split");
+    EXPECT_NE(signals.Phases(), before);
+    signals.net.undoMang.PerformUndo();
+    EXPECT_EQ(signals.Phases(), before);
+}

@@ -277,6 +277,7 @@ void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& t
     }
     if (hadPhases && Empty(prot) && Empty(perm)) return;
     if (text == "Free") perm[0] = -1;
+    const NetTrans together(GetNodeNet());
     const SIM_PhaseIdsBlock former = group->ProtPhases();
     group->SetPhases(prot, perm, flashing);
     KeepOverlap(*this, *group, former);
