@@ -144,6 +144,10 @@ TYPED_TEST(SignalAnalysis, ADetectorMayOnlyCall) {
     left.mLaneGroupDetects[0].mDetectorType = 1;
     left.AdjustLeadTrailDetectPositions();
     EXPECT_NEAR(signal.Results<TypeParam>().MovementControlDelay(EB, LN_LEFT_TURN), extending, 10);
+    if (!TypeParam::is6th) return; // which refuses nobody without any
+    left.mDetectsNumber = 0;
+    left.AdjustLeadTrailDetectPositions();
+    EXPECT_NEAR(signal.Results<TypeParam>().MovementControlDelay(EB, LN_LEFT_TURN), extending, 10);
 }
 
 TYPED_TEST(SignalAnalysis, TimersFollowThePhasing) {

@@ -190,10 +190,9 @@ void ApproachCharacteristics<E>::GetApproachCharacteristics(const SignalReading<
             in.IntParkingPresenceN[1][m] = group->mIsParking ? "Yes" : "No";
         in.IntParkingManeuversN[1][m] = group->mIsParking ? group->mParkingNumber : 0;
         in.IntBusStopRateN[1][m] = group->mBusStops;
-        if (const TCLaneGroup* detected = DetectedBy(slots, m);
-            detected && detected->mDetectsNumber > 0) {
+        if (const TCLaneGroup* detected = DetectedBy(slots, m)) {
             // The engine takes 1 foot for a detector that gives a pulse, as those do that only
-            // call, and no length for none.
+            // call. Without any, too, somebody has to call: it would never serve the movement.
             const double zone =
                 LengthInFeet(node.GetNodeNet(), detected->mLeadingDetectorPositionPlusSize);
             in.IntDetectorLengthN[1][m] = Single(std::max(zone, 1.0));
