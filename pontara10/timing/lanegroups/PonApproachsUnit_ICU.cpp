@@ -67,9 +67,8 @@ private:
     void ShareRight(int m) {
         if (!IsShared(m)) return;
         int into = m - 1;
-        while (into >= LN_LEFT_TURN && !(Group(into) && Group(into)->mLaneGroupLanesNumber > 0))
-            --into;
-        if (into < LN_LEFT_TURN) return;
+        while (into > LN_U_TURN && !(Group(into) && Group(into)->mLaneGroupLanesNumber > 0)) --into;
+        if (into == LN_U_TURN) return;
         TSLaneGroup &from = *Group(m), &to = *Group(into);
         const int own = from.mLaneGroupLanesNumber;
         double moved = 0.5 / (own + 0.5) * from.ICUVolCombined;
@@ -135,7 +134,7 @@ private:
             const int m = group.mLaneGroupDirection;
             if (m > LN_THRU && group.mLaneGroupConflictPeds > 0)
                 group.ICUPedIntf = Interference(group.mLaneGroupConflictPeds);
-            else if ((m == LN_LEFT_TURN || m == LN_THRU) && lanes[m].rightIn > 0)
+            else if (m <= LN_THRU && lanes[m].rightIn > 0)
                 group.ICUPedIntf =
                     Interference(pedestrians) * lanes[m].rightIn / group.ICUVolCombined;
         });

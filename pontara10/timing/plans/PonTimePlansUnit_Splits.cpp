@@ -262,7 +262,7 @@ Score ScoreTiming(const TSTimePlan& plan) {
 } // namespace
 
 // Cycles are tried from the shortest one on until one serves its scenario; the best of those before
-// it wins.
+// it wins, unless the last of them overloads somebody.
 void TSTimePlan::CalcNaturalCyc() {
     constexpr int kShortestTrial = 400;
     const int longest = mTimePlanNet->maxCycle;
@@ -275,10 +275,11 @@ void TSTimePlan::CalcNaturalCyc() {
         int result = OptimizeSplits(cycle);
         natural = cycle;
         int bestCycle = 0, bestVCCycle = 0;
-        double best = kWorstScore, latest = kWorstScore, lowestVC = 1.1;
+        double best = kWorstScore, latest = kWorstScore, lowestVC = 1.1, latestVC = 0;
         while (CycleTargetPercentile(cycle) > result && cycle <= longest) {
             const Score score = ScoreTiming(*this);
             latest = score.delay;
+            latestVC = score.highestVC;
             if (latest < best) {
                 best = latest;
                 bestCycle = cycle;
@@ -295,6 +296,8 @@ void TSTimePlan::CalcNaturalCyc() {
             natural = bestCycle;
         else if (natural == longest && bestVCCycle > 0)
             natural = bestVCCycle;
+        else if (latestVC > 1 && cycle <= longest)
+            natural = cycle;
     }
     mNaturalCycle = Narrow<int16_t>(natural);
     FindPhaseLgLists();

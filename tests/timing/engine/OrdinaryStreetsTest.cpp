@@ -237,3 +237,34 @@ TEST(OrdinaryStreets, OneRightTurnOnARampNeedsNoGreenOfItsOwn) {
     EXPECT_NEAR(utilisation(1), utilisation(0), 0.005);
     EXPECT_GT(utilisation(50), utilisation(1));
 }
+
+// Where the entrance isn't straight ahead, the way there is the ramp's first left turn, and the
+// street its second one.
+TEST(OrdinaryStreets, AnExitRampNeedsAsMuchGreenOppositeASlantingEntrance) {
+    const auto utilisation = [](int slant) {
+        TCalcNetwork net;
+        SetReferenceValues(net);
+        NetTrans trans(net, false);
+        NetworkBuilder town(net);
+        TSSignal& signal = static_cast<TSSignal&>(town.Signal(5, 0, 0));
+        town.Crossroads(5, 1000, {.south = 1, .north = 2, .west = 3, .east = 4});
+        net.NetNode(1)->mCNodePoint.x = slant;
+        town.Connect();
+        for (const char* leg : {"EB", "WB"}) town.Leg(5, leg, {}, {2, 500}, {});
+        TCApproach& ramp = town.Approach(5, "SB");
+        for (const auto& [leg, lanes, volume] : {std::tuple{"WB", 1, 160}, {"EB", 0, 190}}) {
+            TCLaneGroup& group =
+                *ramp.GetLaneGroup(ramp.FindDirectionToApproach(NetworkBuilder::Slot(leg)));
+            group.mLaneGroupLanesNumber = static_cast<int16_t>(lanes);
+            group.mLaneGroupVolume = static_cast<int16_t>(volume);
+            group.mIsSharedBySettings = lanes == 0;
+        }
+        town.Timing(5, PRETIMED_CONTROLLER_TYPE, 0, {{4, 40}, {8, 40}, {6, 30}});
+        signal.AddToNodeCurrentChanges({dirVol, dirLane, dirPhase});
+        trans.end();
+        CalcIntersectionICU(signal);
+        return signal.ICUTotal;
+    };
+    EXPECT_LT(utilisation(0), 0.8);
+    EXPECT_NEAR(utilisation(1000), utilisation(0), 0.001);
+}

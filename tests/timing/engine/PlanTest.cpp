@@ -175,6 +175,33 @@ TEST(Plan, FindsItsNaturalCycleAndLeavesTheTimingAlone) {
     EXPECT_EQ(n1.net.GetTimesIn(), 0);
 }
 
+// Where the legs go one after the other, 80 s are their shortest greens and leave the busy one too
+// little.
+TEST(Plan, ANaturalCycleOverloadsNobodyWhomTheNextOneServes) {
+    for (const int busy : {300, 400, 450, 500}) {
+        TCalcNetwork net;
+        SetReferenceValues(net);
+        NetTrans trans(net, false);
+        NetworkBuilder town(net);
+        town.Signal(5, 0, 0);
+        town.Crossroads(5, 2000, {.south = 1, .north = 2, .west = 3, .east = 4});
+        for (const char* leg : {"NB", "SB", "EB", "WB"})
+            town.Leg(5, leg, {0, 20, true}, {1, leg == std::string("EB") ? busy : 60}, {});
+        town.Timing(5, PRETIMED_CONTROLLER_TYPE, 0, {{2, 20}, {6, 20}, {4, 20}, {8, 20}});
+        TSSignal& signal = *AsSignal(net.NetNode(5));
+        for (const char* leg : {"NB", "EB"})
+            signal.SetLaneGroupTurnType(NetworkBuilder::Slot(leg), LN_LEFT_TURN, "Split");
+        signal.AddToNodeCurrentChanges({dirVol, dirLane, dirPhase});
+        trans.end();
+        TSTimePlan& plan = *signal.SPlan();
+        plan.CalcNaturalCyc();
+        plan.OptimizeSplits(plan.mNaturalCycle);
+        DelayInfo info;
+        SLaneGroup(signal, NetworkBuilder::Slot("EB"), LN_THRU)->CalcVCRatio(info);
+        EXPECT_LT(info.x, 1) << busy;
+    }
+}
+
 TEST(Plan, ActuatedSignalsFollowTheirTraffic) {
     N1 n1;
     n1.plan().SetTimePlanData(ACTUATED_CONTROLLER_TYPE, itControlType);
