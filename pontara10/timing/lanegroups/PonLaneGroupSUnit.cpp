@@ -175,5 +175,5 @@ void TSLaneGroup::FindConstraint() {
     congTravelTime = GetNode().GetTimeDistEx(mLaneGroupApproachId, distance, false);
     distance = LaneGroupApproach().DistanceAdjusted80(distance);
     if (distance < queue) CheckCong = {CongSuck, CongBlock};
-    congStoreSuck = distance / vehicle;
+    congStoreSuck = std::max(distance / vehicle, 1);
 }

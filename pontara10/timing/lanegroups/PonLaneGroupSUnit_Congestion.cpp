@@ -64,8 +64,7 @@ int TSLaneGroup::CalcStarvation(const TGreenFlowPattern& green, int s, int pass,
 int TSLaneGroup::CalcSpillback(const TGreenFlowPattern& green, int s, int pass, TFlowPattern* blk) {
     TFlowPattern blocked;
     TQueueInfo queue;
-    queue.numberOfVehiclesInQueue1 =
-        Round(mLaneGroupLanesNumber * std::max(congStoreSuck, 1.0) * 3600);
+    queue.numberOfVehiclesInQueue1 = Round(mLaneGroupLanesNumber * congStoreSuck * 3600);
     queue.numberOfVehiclesInQueue2 = std::numeric_limits<int32_t>::max();
     queue.blockTime = &blocked;
 

@@ -76,6 +76,20 @@ TEST(Congestion, ShortLinksStarveTheNextSignalAndBlockTheOneBefore) {
     EXPECT_THAT(FindingsOf(coordinated.northbound(5)), IsEmpty());
 }
 
+// A street that is drawn as two, with the green on the other side while this one has red.
+TEST(Congestion, OneVehicleHasRoomBetweenTheCloseSignalsOfADividedStreet) {
+    const auto delay = [](int distance) {
+        TwoSignals town(distance, 45, 30);
+        town.net.CalcNetMOEs(0);
+        DelayInfo delays;
+        town.northbound(6).CalcLGDelays(delays);
+        return delays.mTotalDelay;
+    };
+    const double room = delay(110);
+    EXPECT_LT(room, 45);
+    for (const int distance : {60, 80, 100}) EXPECT_NEAR(delay(distance), room, 2) << distance;
+}
+
 TEST(Congestion, ALookAtItChangesNothing) {
     TwoSignals town(300, 45, 1400);
     TSLaneGroup &upstream = town.northbound(5), &downstream = town.northbound(6);
