@@ -218,14 +218,15 @@ void TInpFlow::GetArrivalSats(int vol, int s, int cyc10, TFlowPattern& arrv, int
     }
     vol = ScenarioVolume(vol, s, cyc10);
     arrv.ClearFlowPattern(cyc10);
-    if (perc10000[0] > 0) AddEvenly(arrv, MulDiv(vol, perc10000[0], kWhole));
+    if (perc10000[0] > 0) AddEvenly(arrv, kDensestArrivals * MulDiv(vol, perc10000[0], kWhole));
     bool doubled = false;
     for (int i = 1; i < nUsed; ++i) {
         const TSLaneGroup* source = GetLGInp(i);
         if (!source) continue;
         TGreenFlowPattern greens;
         source->MakeGreenArrayAct(greens, s, NO_RECALL);
-        if (const int average = greens.FindAvarageFlowRate(), most = 2 * source->mLGTotalVolume;
+        if (const int average = greens.FindAvarageFlowRate(),
+            most = kDensestArrivals * source->mLGTotalVolume;
             average > most)
             greens.MulDivFlowPattern(most, average);
         greens.OffsetFlowPattern(tDelay[i]);
@@ -240,7 +241,7 @@ void TInpFlow::GetArrivalSats(int vol, int s, int cyc10, TFlowPattern& arrv, int
             Scale(greens, vol, perc10000[i], sourceVolume == 0 ? 1 : sourceVolume);
             arrv.AddFlowPattern(greens);
         } else {
-            AddEvenly(arrv, MulDiv(vol, perc10000[i], kWhole));
+            AddEvenly(arrv, kDensestArrivals * MulDiv(vol, perc10000[i], kWhole));
         }
     }
 }

@@ -11,6 +11,8 @@ class TSLaneGroup;
 // The flow of a scenario, where `volume` is that of the whole hour.
 int ScenarioVolume(int volume, int s, int cycle10);
 
+constexpr int kDensestArrivals = 2; // times the average flow
+
 // Where the vehicles of one movement come from and when they arrive: the upstream movements that
 // feed its link, each with its share and travel time. Entry 0 is what cannot be traced; it arrives
 // evenly over the cycle.
@@ -32,7 +34,8 @@ public:
     // The arrivals of `vol` vehicles an hour, from the departures upstream after the given pass.
     void GetArrivalFlow(int vol, int s, int cyc10, TFlowPattern& arrv, bool doubleAllowed,
                         bool adjVol, int pass) const;
-    // The same as if everybody upstream left at saturation flow throughout the green.
+    // The same as if everybody upstream left at saturation flow throughout the green. Who is not
+    // coordinated, or can't be traced, comes in groups as well.
     void GetArrivalSats(int vol, int s, int cyc10, TFlowPattern& arrv, int pass) const;
 
     TCNode* FindMax(TCNetwork& a_net, bool& upActuated) const; // the node of the largest input

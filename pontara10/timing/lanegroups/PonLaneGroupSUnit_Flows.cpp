@@ -113,7 +113,7 @@ void TSLaneGroup::GetArrivals(int cyc10, int s, int pass, TFlowPattern& arrFlows
 
 void TSLaneGroup::GetArrivalSats(int cyc10, int s, int pass, TFlowPattern& sats) const {
     if (pass == 1)
-        sats.SetUniform(cyc10, ScenarioVolume(mLGTotalVolume, s, cyc10));
+        sats.SetUniform(cyc10, kDensestArrivals * ScenarioVolume(mLGTotalVolume, s, cyc10));
     else
         inpFlow.GetArrivalSats(mLGTotalVolume, s, cyc10, sats, pass);
 }

@@ -120,3 +120,14 @@ TEST(Congestion, SearchesSignalsThatAreNotCoordinated) {
     EXPECT_GT(loss.mCapacityLoss[SIM_50_TH_PERCENTILE], 0);
     EXPECT_LT(loss.mCapacityLoss[SIM_50_TH_PERCENTILE], loss.mCapacity);
 }
+
+// The stored vehicles leave in 16 s. In the other 30 s of green 3609 an hour could leave, and twice
+// the average come: 2800, or 3406 in the busiest cycles.
+TEST(Congestion, WithoutCoordinationAShortLinkStillBringsItsTraffic) {
+    TwoSignals town(300, 0, 1400);
+    town.signal(5).SPlan()->SetTimePlanData(700, itCycle);
+    TBlockingInfo info;
+    town.northbound(6).BlockingInfo(info);
+    EXPECT_NEAR(info.reducedCapStarve, (2 * 270 + 68) / 3, 5);
+    EXPECT_THAT(FindingsOf(town.northbound(6)), IsEmpty());
+}
