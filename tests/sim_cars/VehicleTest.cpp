@@ -117,6 +117,39 @@ TEST_F(Vehicles, DoNotCutInWhereAnotherCouldNotStop) {
     }
 }
 
+// Between the two signals there is no room for a car: whoever turns right stands in its lane's way
+// until the second one shows green.
+TEST_F(Vehicles, StayOutOfACrossingThatTheirNewLaneHasFull) {
+    Build([](NetworkBuilder& builder, TCNetwork&) {
+        for (const int node : {1, 2}) {
+            const int x = 82 * (node - 1);
+            builder.Signal(node, x, 0);
+            builder.External(10 * node, x, -900);
+            builder.External(10 * node + 1, x, 900);
+            builder.Street("Cross", 30, {10 * node, node, 10 * node + 1});
+        }
+        builder.External(3, -900, 0);
+        builder.External(4, 1000, 0);
+        builder.Street("Main", 30, {3, 1, 2, 4});
+        builder.Connect();
+        for (const int node : {1, 2}) {
+            for (const char* leg : junctions::kLegs)
+                builder.Leg(node, leg, {0, 0, true}, {2, 0}, {0, 0, true});
+            builder.Timing(node, PRETIMED_CONTROLLER_TYPE, 0, {{2, 30}, {4, 50}, {6, 30}, {8, 50}});
+        }
+        builder.Leg(2, "EB", {0, 0, true}, {2, 100}, {0, 0, true}); // nobody ends his way there
+    });
+    TLink& street = Link(1, "NB");
+    const TVehicle& ahead = Put(street, {1, 10, 0, LN_RIGHT_TURN});
+    ASSERT_GE(TickUntil([&] { return ahead.mNodeId == 2 && ahead.mVehSpeed == 0; }, 1000), 0);
+    TVehicle& car = Put(street, {0, 1200, 290});
+    car.mLaneChangeTime10 = 1; // to the right
+    ASSERT_GE(TickUntil([&] { return car.mLaneId == 1; }), 0);
+    Tick(100);
+    ASSERT_EQ(ahead.mNodeId, 2);
+    EXPECT_EQ(car.mNodeId, 1) << car.mVehLinkDistance;
+}
+
 TEST_F(Vehicles, ThatWantEachOthersLaneGetPastEachOther) {
     BuildTwoWayStop();
     const TVehicle& left = Put("EB", {1, 3000, 400, LN_LEFT_TURN});

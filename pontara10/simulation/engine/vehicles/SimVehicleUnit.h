@@ -267,6 +267,7 @@ private:
     void RememberLinkLeft();
     int NewOptionalLaneChangeTimer() const;
     void AdvanceLaneChange();
+    void AskAnewFromNewLane();
 
     void DiceRoute(int from);
     void StopForLackOfLane(int step, VehicleRoute::Start start) const;

@@ -303,4 +303,12 @@ void TVehicle::AdvanceLaneChange() {
     ticks += toTheRight ? progress : -progress;
 }
 
+// It was let into the crossing from the lane that it has left. In its new one it may have to wait
+// behind another's tail, so it asks again while it can still stop.
+void TVehicle::AskAnewFromNewLane() {
+    if (mNew.mLaneId != mLaneId && !Link().mIsInsideCrossing && Link().node.Crossing().size() > 1 &&
+        RouteStepIsApproved(1) && getYellowStopDist10(mVehSpeed) < mDistToStopBar[1])
+        mNewVehFlags.UnApproveFrom(1);
+}
+
 } // namespace quillon

@@ -339,6 +339,7 @@ void TVehicle::Simulate() {
     mNewVehFlags = mVehFlags;
     if (!IsTurn(mRoute.mDirections[1])) mNewVehFlags += VF_APPROVED_1;
     AdvanceLaneChange();
+    AskAnewFromNewLane();
 
     if (mVehSpeed < 0) mVehSpeed = 0;
     mNew.mVehSpeed =
