@@ -117,12 +117,14 @@ TEST_F(Vehicles, DoNotCutInWhereAnotherCouldNotStop) {
     }
 }
 
-// Between the two signals there is no room for a car: whoever turns right stands in its lane's way
-// until the second one shows green.
-TEST_F(Vehicles, StayOutOfACrossingThatTheirNewLaneHasFull) {
-    Build([](NetworkBuilder& builder, TCNetwork&) {
+// Two signals, and between them no room for a car: whoever turns there from the first one's side
+// street stands in its lane's way until the second one shows green.
+struct CloseSignals {
+    int apart, sideLanes;
+
+    void operator()(NetworkBuilder& builder, TCNetwork&) const {
         for (const int node : {1, 2}) {
-            const int x = 82 * (node - 1);
+            const int x = apart * (node - 1);
             builder.Signal(node, x, 0);
             builder.External(10 * node, x, -900);
             builder.External(10 * node + 1, x, 900);
@@ -133,12 +135,17 @@ TEST_F(Vehicles, StayOutOfACrossingThatTheirNewLaneHasFull) {
         builder.Street("Main", 30, {3, 1, 2, 4});
         builder.Connect();
         for (const int node : {1, 2}) {
-            for (const char* leg : junctions::kLegs)
-                builder.Leg(node, leg, {0, 0, true}, {2, 0}, {0, 0, true});
+            for (const char* leg : {"EB", "WB"}) // nobody ends his way there
+                builder.Leg(node, leg, {0, 0, true}, {2, 100}, {0, 0, true});
+            for (const char* leg : {"NB", "SB"})
+                builder.Leg(node, leg, {0, 0, true}, {sideLanes, 0}, {0, 0, true});
             builder.Timing(node, PRETIMED_CONTROLLER_TYPE, 0, {{2, 30}, {4, 50}, {6, 30}, {8, 50}});
         }
-        builder.Leg(2, "EB", {0, 0, true}, {2, 100}, {0, 0, true}); // nobody ends his way there
-    });
+    }
+};
+
+TEST_F(Vehicles, StayOutOfACrossingThatTheirNewLaneHasFull) {
+    Build(CloseSignals{82, 2});
     TLink& street = Link(1, "NB");
     const TVehicle& ahead = Put(street, {1, 10, 0, LN_RIGHT_TURN});
     ASSERT_GE(TickUntil([&] { return ahead.mNodeId == 2 && ahead.mVehSpeed == 0; }, 1000), 0);
@@ -148,6 +155,18 @@ TEST_F(Vehicles, StayOutOfACrossingThatTheirNewLaneHasFull) {
     Tick(100);
     ASSERT_EQ(ahead.mNodeId, 2);
     EXPECT_EQ(car.mNodeId, 1) << car.mVehLinkDistance;
+}
+
+// Also when they make the same turn into another lane
+TEST_F(Vehicles, StayOutOfACrossingBehindOneWhoStandsOnTheirFirstYards) {
+    Build(CloseSignals{105, 4});
+    TLink& street = Link(2, "NB");
+    const TVehicle& ahead = Put(street, {0, 10, 0, LN_LEFT_TURN});
+    ASSERT_GE(TickUntil([&] { return ahead.mNodeId == 1 && ahead.mVehSpeed == 0; }, 1000), 0);
+    const TVehicle& car = Put(street, {0, 300, 100, LN_LEFT_TURN});
+    Tick(150);
+    ASSERT_EQ(ahead.mNodeId, 1);
+    EXPECT_EQ(car.mNodeId, 2) << car.mVehLinkDistance;
 }
 
 TEST_F(Vehicles, ThatWantEachOthersLaneGetPastEachOther) {

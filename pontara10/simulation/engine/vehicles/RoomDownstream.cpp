@@ -159,7 +159,7 @@ private:
         if (&approach.node != &from.node || other.RouteStepIsApproved(step + 1)) return;
         const RoutePosition held = other.GetRouteLinkPosition(step + 1);
         if (!held.curve) return;
-        const bool follows = &approach == &from && turn != direction &&
+        const bool follows = &approach == &from && held.curve != &path &&
                              held.curve->mSourceLaneId == path.mSourceLaneId;
         if (follows ? IsHeldBefore(other, path, step + 1)
                     : Node().PercToClear(from, direction, approach, turn) >
