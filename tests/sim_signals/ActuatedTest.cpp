@@ -188,6 +188,44 @@ TEST_F(Actuated, WhoPressesTheButtonBesideARestingGreenWalksAtOnce) {
     }
 }
 
+// 6 rests beside the only reference phase, and nobody comes from the side streets.
+TEST_F(Actuated, WhoPressesTheButtonOfACoordinatedSignalWalksWithinACycle) {
+    constexpr int kCycle = 1000, kStart = 100;
+    ScriptedController& signal =
+        Make(ACT_COORDINATED_CONTROLLER_TYPE, [](NetworkBuilder&, TCTimePlan& plan) {
+            plan.SetRefPhases(std::array{2});
+            for (const int id : {2, 6}) {
+                TCPhase& phase = *plan.GetCPhaseObject(id);
+                phase.mPhaseRecall = MIN_RECALL;
+                phase.mIsPedestrianPhase = true;
+                phase.mWalkTime = 70;
+                phase.mFlashDontWalkTime = 130;
+            }
+        });
+    const auto walksAfter = [&](int id) {
+        int ticks = 0;
+        do {
+            signal.PedCall(id);
+            Tick(signal);
+        } while (++ticks < 3 * kCycle && !signal.ControllerPedestrianWalkSignal(id));
+        return ticks;
+    };
+    for (const int id : {2, 6}) {
+        Start(signal, kStart);
+        Run(signal, kCycle + 300);
+        EXPECT_NEAR(walksAfter(id), kCycle - 300, 1) << id;
+    }
+
+    // A new timing is in step only once somebody else has been served.
+    Run(signal, 300);
+    scheduler.bTimeData = true;
+    Plan().SetTimePlan(Timing(50, {15, 45, 16, 44}));
+    signal.BeginInterval(false);
+    Run(signal, 300);
+    ASSERT_TRUE(signal.bTransitioning);
+    for (const int id : {2, 6}) EXPECT_EQ(walksAfter(id), 1) << id;
+}
+
 // The longer one lasts beyond the moment at which 1 and 5 would have to end.
 TEST_F(Actuated, APedestrianServiceBeyondItsSplitCostsTheSideStreetsNoCycle) {
     constexpr int kCycle = 900, kCycles = 24;

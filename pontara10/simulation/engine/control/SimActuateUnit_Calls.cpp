@@ -44,11 +44,12 @@ void TActuatedController::PedCall(int id) {
     if (!Runs(id)) return;
     TActPhase& phase = mActPhases[id];
     phase.Add(dpPedCall);
-    // A green that nobody else wants would rest beside the button for ever. Coordinated ones walk
-    // anew in every cycle.
+    // A green that nobody else wants would rest beside the button for ever. In the cycle it
+    // walks anew as its own split begins, as the reference phases do.
     const bool nobodyElseCalls = mNextBarrier == kStayGreen || mNextBarrier == kToRest;
-    if (!bCoordinated && nobodyElseCalls && phase.IsGreen() && phase.bPedPhase &&
-        !phase.Has(dpDoingPed))
+    const bool inTime =
+        !KeepsTheCycle() || (!phase.IsCoordinated() && phase.offset10 == mControllerCycleTime);
+    if (inTime && nobodyElseCalls && phase.IsGreen() && phase.bPedPhase && !phase.Has(dpDoingPed))
         phase.WalkAnew();
 }
 
