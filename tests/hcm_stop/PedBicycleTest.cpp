@@ -175,6 +175,9 @@ TEST(TeeSidewalks, CrossWithWhoeverDoesNotDriveOverThem) {
         for (const int leg : {EB, WB})
             EXPECT_EQ(SIM_HCM6thBicycle::GetCrossStreetWidth(&drawn, leg),
                       drawn.GetLink(stem)->GetStopBarLength());
+        for (const int leg : {EB, WB, stem})
+            EXPECT_EQ(drawn.GetLink(leg)->mLinkPedestrianPhase, phaseAcross(leg))
+                << "the simulation's, across " << leg;
     }
 }
 

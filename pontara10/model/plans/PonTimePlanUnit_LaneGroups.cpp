@@ -131,9 +131,13 @@ bool TCTimePlan::PedPhaseConflict(int phase, int nodeId, bool rightConflicts, in
             const int movement = group->mLaneGroupDirection;
             const int from = approach->mApproachId, to = group->mDestinationApproachId;
             if ((from != linkSlot && to != linkSlot) || !approach->IsPhaseable(movement)) continue;
-            // Right turns that end in the link yield to those who walk across it.
-            const bool yielding = movement >= LN_RIGHT_TURN && from != linkSlot &&
-                                  ApproachStepsBetween(from, to) >= 6;
+            // Right turns that end in the link yield to those who walk across it, and so do left
+            // turns from where nobody drives straight on: no other green is left to walk with.
+            const int steps = ApproachStepsBetween(from, to);
+            const bool yielding =
+                from != linkSlot &&
+                ((movement >= LN_RIGHT_TURN && steps >= 6) ||
+                 (movement < LN_THRU && steps <= 2 && !approach->GetLaneGroup(LN_THRU)));
             if (rightConflicts && yielding) continue;
             for (const int served : group->ProtPhases().ids) {
                 if (served == 0) break;

@@ -149,7 +149,7 @@ int TSignalized::FindLinkPedestrianPhase(int approach) const {
     enum Source { Through, AllMovements, AllPhases };
     static constexpr struct {
         Source source;
-        bool pedestrianOnly, rightTurnsYield;
+        bool pedestrianOnly, turnsYield;
     } kPasses[] = {{Through, true, false}, {AllMovements, true, false}, {AllPhases, true, false},
                    {Through, true, true},  {AllMovements, false, true}, {AllPhases, false, true}};
 
@@ -170,7 +170,7 @@ int TSignalized::FindLinkPedestrianPhase(int approach) const {
         for (const int id : phases) {
             const TCPhase* phase = plan.GetCPhaseObject(id);
             if (phase && (phase->mIsPedestrianPhase || !pass.pedestrianOnly) &&
-                !plan.PedPhaseConflict(id, mNodeId, pass.rightTurnsYield, approach))
+                !plan.PedPhaseConflict(id, mNodeId, pass.turnsYield, approach))
                 return id;
         }
     }
