@@ -72,6 +72,23 @@ TEST_F(SignalisedCrossing, PedestriansWalkBesideTheParallelTraffic) {
     EXPECT_EQ(node.GetLink(2)->mLinkPedestrianNumber, 0);
 }
 
+// Its left turn has an arrow as long as the street's green, and turns over one of the crosswalks.
+TEST_F(SignalisedCrossing, PedestriansWalkOnBothSidesOfAOneWayStreet) {
+    constexpr int kOneWay = 6, kThrough = 8, kLeft = 3;
+    NetworkBuilder builder(net);
+    builder.Leg(1, "WB", {1, 100}, {1, 300}, {0, 0});
+    builder.Leg(1, "EB", {0, 0}, {0, 0}, {0, 0});
+    Plan().SetPhase(4, nullptr);
+    builder.Timing(1, ACTUATED_CONTROLLER_TYPE, 0, {{2, 50}, {3, 40}, {6, 50}, {8, 40}});
+    for (const int id : {2, 3, 6, 8}) Plan().GetCPhaseObject(id)->mIsPedestrianPhase = id != kLeft;
+    const TNode& node = Draw();
+    ASSERT_EQ(
+        net.NetNode(1)->GetApproach(kOneWay)->GetLaneGroup(LN_LEFT_TURN)->PhaseId(SIM_PROTECTED, 0),
+        kLeft);
+    for (const int leg : {2, 8})
+        EXPECT_EQ(node.GetLink(leg)->mLinkPedestrianPhase, kThrough) << "across leg " << leg;
+}
+
 TEST(SignalHeads, ShowEachMovementOfALaneWhatItNeeds) {
     TCNetwork net;
     const SIM_NetworkTerrain terrain(net);

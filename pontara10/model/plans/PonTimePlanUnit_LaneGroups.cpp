@@ -47,6 +47,16 @@ std::string LabelOfOne(const LabelPart& part) {
     return label;
 }
 
+// Nobody comes from the other side of a T, nor against a one-way street.
+bool MeetsOncomingTraffic(const TCApproach& approach) {
+    const TCLaneGroup* ahead = approach.GetLaneGroup(LN_THRU);
+    const TCApproach* opposite =
+        ahead ? approach.Node().GetApproach(ahead->mDestinationApproachId) : nullptr;
+    return opposite && std::ranges::any_of(opposite->lngrps, [&](const auto& group) {
+               return group && opposite->IsPhaseable(group->mLaneGroupDirection);
+           });
+}
+
 } // namespace
 
 std::vector<TCLaneGroup*> TCTimePlan::GetLGList(int phase, sPhaseType options) const {
@@ -132,12 +142,12 @@ bool TCTimePlan::PedPhaseConflict(int phase, int nodeId, bool rightConflicts, in
             const int from = approach->mApproachId, to = group->mDestinationApproachId;
             if ((from != linkSlot && to != linkSlot) || !approach->IsPhaseable(movement)) continue;
             // Right turns that end in the link yield to those who walk across it, and so do left
-            // turns from where nobody drives straight on: no other green is left to walk with.
+            // turns that nobody comes towards: no other green is left to walk with.
             const int steps = ApproachStepsBetween(from, to);
             const bool yielding =
                 from != linkSlot &&
                 ((movement >= LN_RIGHT_TURN && steps >= 6) ||
-                 (movement < LN_THRU && steps <= 2 && !approach->GetLaneGroup(LN_THRU)));
+                 (movement < LN_THRU && steps <= 2 && !MeetsOncomingTraffic(*approach)));
             if (rightConflicts && yielding) continue;
             for (const int served : group->ProtPhases().ids) {
                 if (served == 0) break;

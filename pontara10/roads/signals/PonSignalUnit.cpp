@@ -150,8 +150,9 @@ int TSignalized::FindLinkPedestrianPhase(int approach) const {
     static constexpr struct {
         Source source;
         bool pedestrianOnly, turnsYield;
-    } kPasses[] = {{Through, true, false}, {AllMovements, true, false}, {AllPhases, true, false},
-                   {Through, true, true},  {AllMovements, false, true}, {AllPhases, false, true}};
+    } kPasses[] = {{Through, true, false},  {AllMovements, true, false}, {AllPhases, true, false},
+                   {Through, true, true},   {AllMovements, false, true}, {AllPhases, true, true},
+                   {AllPhases, false, true}};
 
     for (const auto& pass : kPasses) {
         std::vector<int> phases;
