@@ -32,8 +32,8 @@ TEST(TwoWayStopPedestrians, WaitForGapsAndForMotoristsWhoYield) {
          18.80,
          11.01,
          'C'},
-        // Nobody is known to yield in five lanes: 0.8066 of those who wait, by the same traffic per
-        // gap
+        // Five lanes, so the vehicles come every 30 s: 0.86^5 - 0.72^5 = 0.2769 after 15 s, and
+        // (0.8066 - 0.2769) x 18.80
         {{.vehicles = 600,
           .yieldRate = 50,
           .lanes = 5,
@@ -44,7 +44,7 @@ TEST(TwoWayStopPedestrians, WaitForGapsAndForMotoristsWhoYield) {
          0.2800,
          0.8066,
          18.80,
-         15.16,
+         14.11,
          'C'},
         {{.lanes = 2, .walkSpeed = 3.5, .clearanceTime = 3, .length = 24}, 9.857, 0, 0, 0, 0, 'A'},
         {{.vehicles = 600, .lanes = 2, .clearanceTime = 3, .length = 24}, 0, 0, 0, 0, 0, 'A'},
@@ -60,6 +60,26 @@ TEST(TwoWayStopPedestrians, WaitForGapsAndForMotoristsWhoYield) {
     }
     EXPECT_EQ(TWSCPedLOS(-1), 'F');
     EXPECT_EQ(TWSCPedLOS(45.1), 'F');
+}
+
+TEST(TwoWayStopPedestrians, AreLetAcrossABusyStreetLongBeforeThereIsAGap) {
+    const auto wait = [](int lanes, int yieldRate) {
+        return TWSCPedCrossingDelay({.vehicles = 2000,
+                                     .yieldRate = yieldRate,
+                                     .lanes = lanes,
+                                     .walkSpeed = 3.5,
+                                     .clearanceTime = 3,
+                                     .length = 15 * lanes})
+            .AvgPedDelay;
+    };
+    // A lane is blocked with 0.939, so 0.5305^4 = 0.0792 are let across each 7.2 s:
+    // 7.2 x (1 / 0.0792 - 0.5)
+    EXPECT_NEAR(wait(4, 50), 87.3, 0.2);
+    for (int lanes = 1; lanes <= 8; ++lanes) {
+        for (int yieldRate = 1; yieldRate <= 100; ++yieldRate)
+            EXPECT_LE(wait(lanes, yieldRate), wait(lanes, yieldRate - 1)) << lanes << " lanes";
+        EXPECT_NEAR(wait(lanes, 100), lanes * 0.9, 0.1) << "half a headway";
+    }
 }
 
 TEST(TwoWayStopPedestrians, CrossTheStreetAsItIsDrawnUntilTheUserSaysOtherwise) {

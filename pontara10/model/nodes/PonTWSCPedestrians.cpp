@@ -180,8 +180,6 @@ void TWSCPedestrians::PerformAnalysis() const {
 }
 
 TWSCPedCrossing TWSCPedCrossingDelay(const TWSCPedCrossingInput& in) {
-    constexpr double kHeadwayWithoutTraffic = 8.5;
-    constexpr int kMostYieldEvents = 9;
     // across a busy street both grow beyond any number
     constexpr double kLargestPlatoon = 1e6, kEndlessDelay = 1e9;
     const double headway = in.length > 0 && in.clearanceTime > 0 && in.walkSpeed > 0
@@ -210,23 +208,19 @@ TWSCPedCrossing TWSCPedCrossingDelay(const TWSCPedCrossingInput& in) {
     const double waitingDelay = delayed == 0 ? 0 : gapDelay / delayed; // of those who wait
 
     double delay = gapDelay;
-    if (in.yieldRate != 0) {
-        const double vehicleHeadway =
-            in.vehicles == 0 ? kHeadwayWithoutTraffic : lanes * 3600.0 / in.vehicles;
-        const int events = Round(std::min<double>(gapDelay / vehicleHeadway, kMostYieldEvents));
-        // In every blocked lane the motorist yields; the procedure knows this for up to four lanes.
-        const double yield = in.yieldRate / 100.0;
-        const double yieldAtOnce = lanes > 4 ? 0
-                                             : std::pow(yield * blocked + 1 - blocked, lanes) -
-                                                   std::pow(1 - blocked, lanes);
-        double yielded = 0;
-        delay = 0;
-        for (int i = 1; i <= events && delayed > 0; ++i) {
-            const double now = (delayed - yielded) / delayed * yieldAtOnce;
-            delay += vehicleHeadway * (i - 0.5) * now;
-            yielded += now;
-        }
-        delay += (delayed - yielded) * waitingDelay;
+    // Vehicles come at the same time in all lanes, and so often before there is a gap. Who waits is
+    // let across when the motorist yields in every blocked lane.
+    const double events = std::nearbyint(gapDelay * traffic / lanes);
+    const double yield = std::clamp(in.yieldRate / 100.0, 0.0, 1.0);
+    const double letAcross =
+        std::pow(yield * blocked + 1 - blocked, lanes) - std::pow(1 - blocked, lanes);
+    if (events > 0 && letAcross > 0) {
+        const double vehicleHeadway = lanes / traffic;
+        const double eachTime = std::min(letAcross / delayed, 1.0); // of those who still wait
+        const double yielded = -std::expm1(events * std::log1p(-eachTime)); // to, in the end
+        // The sum over all events. The first comes after half a headway.
+        const double headways = yielded * (1 / eachTime - 0.5) - events * (1 - yielded);
+        delay = delayed * (headways * vehicleHeadway + (1 - yielded) * waitingDelay);
     }
     if (!std::isfinite(delay)) throw FloatError("Invalid floating point operation");
     return {static_cast<float>(headway), static_cast<float>(blocked), static_cast<float>(delayed),
