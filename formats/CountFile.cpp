@@ -81,6 +81,53 @@ bool IsMovement(const TTextField& column) {
     return column.known && MasterFieldNamed(column.name) > faIntID;
 }
 
+// When the counts of one place and day begin
+struct TimesOfDay {
+    std::set<int> all;
+    std::vector<int> inOrder; // without those above the earliest one or below a later one
+
+    // Answers how near the next one is.
+    int Add(int time) {
+        const auto own = all.insert(time).first;
+        if (!inOrder.empty() && time < inOrder.front()) inOrder.clear();
+        if (inOrder.empty() || time > inOrder.back()) inOrder.push_back(time);
+        const int before = own == all.begin() ? kMinutesPerDay : time - *std::prev(own);
+        const int behind = std::next(own) == all.end() ? kMinutesPerDay : *std::next(own) - time;
+        return std::min(before, behind);
+    }
+    bool HasQuartersOfHourAt(int time) const {
+        const int hour = time - time % kHour;
+        return std::distance(all.lower_bound(hour), all.lower_bound(hour + kHour)) >= 4;
+    }
+    bool IsMostlyInOrder() const {
+        return inOrder.size() > 2 && 3 * inOrder.size() >= 2 * all.size();
+    }
+};
+
+// Between the counts of a table in which peak hours may stand that name only their start. They
+// tell nothing of the others: neither above or below a table in order, nor anywhere between the
+// hours of one, if more of these have none.
+template <typename Days> int StepBesidePeakHours(const Days& days) {
+    int step = kMinutesPerDay, stepOfOthers = kMinutesPerDay, wholeHours = 0, peaks = 0;
+    for (const auto& [place, day] : days) {
+        const std::vector<int> all(day.all.begin(), day.all.end());
+        const std::vector<int>& table = day.IsMostlyInOrder() ? day.inOrder : all;
+        for (std::size_t i = 1; i < table.size(); ++i)
+            step = std::min(step, table[i] - table[i - 1]);
+        int other = all.front();
+        for (std::size_t i = 1; i < all.size(); ++i) {
+            const bool isBetween =
+                all[i - 1] == other && i + 1 < all.size() && all[i + 1] == other + kHour;
+            peaks += isBetween;
+            wholeHours += all[i] - all[i - 1] == kHour;
+            if (isBetween) continue;
+            stepOfOthers = std::min(stepOfOthers, all[i] - other);
+            other = all[i];
+        }
+    }
+    return stepOfOthers == kHour && wholeHours > peaks ? kHour : step;
+}
+
 } // namespace
 
 void LeftOutLines::Add(int line, const std::string& reason, Loss loss) {
@@ -246,17 +293,17 @@ int CountFile::ShortestStep() {
     restart();
 
     // Of a node and day, in any order. A peak hour that names its end may begin between the others.
-    std::map<std::tuple<int, int, bool>, std::set<int>> times;
+    std::map<std::tuple<int, int, bool>, TimesOfDay> days;
     int shortest = kMinutesPerDay;
-    while (!Eof() && shortest > kQuarterHour) {
+    bool hasQuarters = false;
+    while (!Eof() && !hasQuarters) {
         const int kind = TTextFile::ReadLine();
         if (kind == lkHeader || kind == lkText) break;
         if (kind == lkRecord) TakeRecord();
         if (kind != lkRecord || !trouble.empty() || time < 0) continue;
-        std::set<int>& others = times[{node, day, hasOwnDuration}];
-        const auto own = others.insert(time).first;
-        if (own != others.begin()) shortest = std::min(shortest, time - *std::prev(own));
-        if (std::next(own) != others.end()) shortest = std::min(shortest, *std::next(own) - time);
+        TimesOfDay& others = days[{node, day, hasOwnDuration}];
+        shortest = std::min(shortest, others.Add(time));
+        hasQuarters = others.HasQuartersOfHourAt(time);
     }
 
     flds = columns;
@@ -268,7 +315,7 @@ int CountFile::ShortestStep() {
     bCSV = hasCells;
     posStat = psData;
     restart();
-    return shortest;
+    return hasQuarters || shortest >= kHour ? shortest : StepBesidePeakHours(days);
 }
 
 bool CountFile::Repeats(int k) const {
