@@ -137,6 +137,7 @@ int TSNetwork::CreateNodeInPoint(const PointInfo& point, bool noBreak) {
     TCNode& node = Build(OT_NODE, id);
     node.mCNodePoint = point;
     node.OldPnt = {point.x, point.y};
+    node.mDividesEntries = 1;
     node.AddToNodeCurrentChanges(dirNewInt);
     if (noBreak) return id;
     for (const Street& street : Streets(*this, id))
@@ -297,8 +298,8 @@ void TSNetwork::DeleteNode(int id, bool ask) {
             continue;
         SaveForUndo(a->mNodeId);
         SaveForUndo(b->mNodeId);
-        AddUpEntries(LegFrom(node, a->mNodeId), LegFrom(*b, id));
-        AddUpEntries(LegFrom(node, b->mNodeId), LegFrom(*a, id));
+        JoinEntries({LegFrom(node, a->mNodeId), LegFrom(*a, id)},
+                    {LegFrom(node, b->mNodeId), LegFrom(*b, id)});
         node.RemoveApproachFromNode(a->mNodeId);
         node.RemoveApproachFromNode(b->mNodeId);
         a->ChangeAdjacentNode(id, b->mNodeId);

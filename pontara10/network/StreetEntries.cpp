@@ -1,5 +1,5 @@
 #include "StreetEntries.h"
-#include "PonApproachUnit.h"
+#include "PonNodeUnit.h"
 #include "Wrapping.h"
 #include <algorithm>
 
@@ -13,6 +13,26 @@ void CalculateWhatIsNotEntered(TCApproach& part) {
     if (!IsOverridden(part.mInputApproachLinkDistance))
         part.mInputApproachLinkDistance = OverridableRaw(part.FindLinkDistanceBetweenNodes());
     if (!IsOverridden(part.FTravelTime)) part.FTravelTime = OverridableRaw(part.CalcTravelTime());
+}
+
+// In files from before nodes divided an entry, all of it stands at the ends of the street, and
+// nothing in its middle. Where somebody entered only the one part, it looks the same: that is told
+// by the map, on which an entry for the whole street is nearer to its length than to half of it.
+bool IsForWholeStreet(SIM_Overridable ApproachBlock::*entry, const StreetPart& a,
+                      const StreetPart& b) {
+    const SIM_Overridable drawnA = a.toMiddle.*entry, drawnB = b.toMiddle.*entry;
+    if (a.toMiddle.Node().mDividesEntries || IsOverridden(drawnA) || IsOverridden(drawnB))
+        return false;
+    const int whole = OverridableValue(drawnA) + OverridableValue(drawnB);
+    const auto isNearerToHalf = [whole](SIM_Overridable entered) {
+        return IsOverridden(entered) && OverridableValue(entered) <= whole * 3L / 4;
+    };
+    return !isNearerToHalf(a.toEnd.*entry) && !isNearerToHalf(b.toEnd.*entry);
+}
+
+void AddUp(SIM_Overridable first, SIM_Overridable& second) {
+    if (IsOverridden(first) || IsOverridden(second))
+        second = MakeOverridden(AddChk(OverridableValue(first), OverridableValue(second)));
 }
 
 } // namespace
@@ -36,10 +56,12 @@ void DivideEntries(std::span<TCApproach* const> parts) {
     }
 }
 
-void AddUpEntries(TCApproach& first, TCApproach& second) {
-    for (TCApproach* part : {&first, &second}) CalculateWhatIsNotEntered(*part);
-    for (const auto entry : kOfWholeStreets)
-        if (IsOverridden(first.*entry) || IsOverridden(second.*entry))
-            second.*entry = MakeOverridden(
-                AddChk(OverridableValue(first.*entry), OverridableValue(second.*entry)));
+void JoinEntries(const StreetPart& a, const StreetPart& b) {
+    for (TCApproach* leg : {&a.toMiddle, &a.toEnd, &b.toMiddle, &b.toEnd})
+        CalculateWhatIsNotEntered(*leg);
+    for (const auto entry : kOfWholeStreets) {
+        if (IsForWholeStreet(entry, a, b)) continue;
+        AddUp(a.toMiddle.*entry, b.toEnd.*entry);
+        AddUp(b.toMiddle.*entry, a.toEnd.*entry);
+    }
 }

@@ -9,5 +9,10 @@ class TCApproach;
 // street; what another part has of its own stays.
 void DivideEntries(std::span<TCApproach* const> parts);
 
-// The second of two parts becomes the whole street.
-void AddUpEntries(TCApproach& first, TCApproach& second);
+// What lies between the middle of a street and one of its ends, in both directions.
+struct StreetPart {
+    TCApproach &toMiddle, &toEnd;
+};
+
+// Before the node in the middle goes: what leads to the ends gets what was entered for both parts.
+void JoinEntries(const StreetPart& a, const StreetPart& b);
