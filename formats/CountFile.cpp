@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <functional>
 #include <regex>
 
 namespace {
@@ -81,51 +82,36 @@ bool IsMovement(const TTextField& column) {
     return column.known && MasterFieldNamed(column.name) > faIntID;
 }
 
-// When the counts of one place and day begin
-struct TimesOfDay {
-    std::set<int> all;
-    std::vector<int> inOrder; // without those above the earliest one or below a later one
+// With four in a row that lie no farther apart
+bool EndsWithQuarters(const std::vector<int>& times) {
+    const auto apart = [](int a, int b) { return std::abs(a - b) > kQuarterHour; };
+    return times.size() >= 4 &&
+           std::adjacent_find(times.end() - 4, times.end(), apart) == times.end();
+}
 
-    // Answers how near the next one is.
-    int Add(int time) {
-        const auto own = all.insert(time).first;
-        if (!inOrder.empty() && time < inOrder.front()) inOrder.clear();
-        if (inOrder.empty() || time > inOrder.back()) inOrder.push_back(time);
-        const int before = own == all.begin() ? kMinutesPerDay : time - *std::prev(own);
-        const int behind = std::next(own) == all.end() ? kMinutesPerDay : *std::next(own) - time;
-        return std::min(before, behind);
+// The lines of a table in order, without those above and below it: these may be its peak hours.
+template <typename Before> std::vector<int> InOrder(const std::vector<int>& times, Before before) {
+    std::vector<int> table;
+    for (const int time : times) {
+        if (!table.empty() && before(time, table.front())) table.clear();
+        if (table.empty() || before(table.back(), time)) table.push_back(time);
     }
-    bool HasQuartersOfHourAt(int time) const {
-        const int hour = time - time % kHour;
-        return std::distance(all.lower_bound(hour), all.lower_bound(hour + kHour)) >= 4;
-    }
-    bool IsMostlyInOrder() const {
-        return inOrder.size() > 2 && 3 * inOrder.size() >= 2 * all.size();
-    }
-};
+    return table;
+}
 
-// Between the counts of a table in which peak hours may stand that name only their start. They
-// tell nothing of the others: neither above or below a table in order, nor anywhere between the
-// hours of one, if more of these have none.
-template <typename Days> int StepBesidePeakHours(const Days& days) {
-    int step = kMinutesPerDay, stepOfOthers = kMinutesPerDay, wholeHours = 0, peaks = 0;
-    for (const auto& [place, day] : days) {
-        const std::vector<int> all(day.all.begin(), day.all.end());
-        const std::vector<int>& table = day.IsMostlyInOrder() ? day.inOrder : all;
-        for (std::size_t i = 1; i < table.size(); ++i)
-            step = std::min(step, table[i] - table[i - 1]);
-        int other = all.front();
-        for (std::size_t i = 1; i < all.size(); ++i) {
-            const bool isBetween =
-                all[i - 1] == other && i + 1 < all.size() && all[i + 1] == other + kHour;
-            peaks += isBetween;
-            wholeHours += all[i] - all[i - 1] == kHour;
-            if (isBetween) continue;
-            stepOfOthers = std::min(stepOfOthers, all[i] - other);
-            other = all[i];
-        }
-    }
-    return stepOfOthers == kHour && wholeHours > peaks ? kHour : step;
+// Between the counts of one place and day, in any order
+int ShortestStepBetween(std::vector<int> times) {
+    const auto oldestFirst = InOrder(times, std::less()),
+               newestFirst = InOrder(times, std::greater());
+    const auto& table = newestFirst.size() > oldestFirst.size() ? newestFirst : oldestFirst;
+    std::ranges::sort(times);
+    times.erase(std::unique(times.begin(), times.end()), times.end());
+    const bool isInOrder = 3 * table.size() >= 2 * times.size();
+    const auto& counts = isInOrder ? table : times;
+    int shortest = kMinutesPerDay;
+    for (std::size_t i = 1; i < counts.size(); ++i)
+        shortest = std::min(shortest, std::abs(counts[i] - counts[i - 1]));
+    return shortest;
 }
 
 } // namespace
@@ -292,19 +278,22 @@ int CountFile::ShortestStep() {
     };
     restart();
 
-    // Of a node and day, in any order. A peak hour that names its end may begin between the others.
-    std::map<std::tuple<int, int, bool>, TimesOfDay> days;
-    int shortest = kMinutesPerDay;
-    bool hasQuarters = false;
-    while (!Eof() && !hasQuarters) {
+    // Of a node and day. A peak hour that names its end may begin between the others.
+    std::map<std::tuple<int, int, bool>, std::vector<int>> times;
+    bool isCertain = false;
+    while (!Eof() && !isCertain) {
         const int kind = TTextFile::ReadLine();
         if (kind == lkHeader || kind == lkText) break;
         if (kind == lkRecord) TakeRecord();
         if (kind != lkRecord || !trouble.empty() || time < 0) continue;
-        TimesOfDay& others = days[{node, day, hasOwnDuration}];
-        shortest = std::min(shortest, others.Add(time));
-        hasQuarters = others.HasQuartersOfHourAt(time);
+        std::vector<int>& ofDay = times[{node, day, hasOwnDuration}];
+        if (!ofDay.empty() && ofDay.back() == time) continue;
+        ofDay.push_back(time);
+        isCertain = EndsWithQuarters(ofDay);
     }
+    int shortest = kMinutesPerDay;
+    for (auto& [place, ofDay] : times)
+        shortest = std::min(shortest, ShortestStepBetween(std::move(ofDay)));
 
     flds = columns;
     nFlds = count;
@@ -315,7 +304,7 @@ int CountFile::ShortestStep() {
     bCSV = hasCells;
     posStat = psData;
     restart();
-    return hasQuarters || shortest >= kHour ? shortest : StepBesidePeakHours(days);
+    return shortest;
 }
 
 bool CountFile::Repeats(int k) const {
