@@ -137,7 +137,6 @@ int TSNetwork::CreateNodeInPoint(const PointInfo& point, bool noBreak) {
     TCNode& node = Build(OT_NODE, id);
     node.mCNodePoint = point;
     node.OldPnt = {point.x, point.y};
-    node.mDividesEntries = 1;
     node.AddToNodeCurrentChanges(dirNewInt);
     if (noBreak) return id;
     for (const Street& street : Streets(*this, id))

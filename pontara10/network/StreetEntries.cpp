@@ -1,5 +1,5 @@
 #include "StreetEntries.h"
-#include "PonNodeUnit.h"
+#include "PonApproachUnit.h"
 #include "Wrapping.h"
 #include <algorithm>
 
@@ -15,23 +15,20 @@ void CalculateWhatIsNotEntered(TCApproach& part) {
     if (!IsOverridden(part.FTravelTime)) part.FTravelTime = OverridableRaw(part.CalcTravelTime());
 }
 
-// In files from before nodes divided an entry, all of it stands at the ends of the street, and
-// nothing in its middle. Where somebody entered only the one part, it looks the same: that is told
-// by the map, on which an entry for the whole street is nearer to its length than to half of it.
-bool IsForWholeStreet(SIM_Overridable ApproachBlock::*entry, const StreetPart& a,
-                      const StreetPart& b) {
-    const SIM_Overridable drawnA = a.toMiddle.*entry, drawnB = b.toMiddle.*entry;
-    if (a.toMiddle.Node().mDividesEntries || IsOverridden(drawnA) || IsOverridden(drawnB))
+// Older files hold what was entered for a street at its end alone, also behind a driveway. It looks
+// like an entry for this last part, but fits the map better for the whole.
+bool IsForWholeStreet(SIM_Overridable entered, SIM_Overridable drawnBefore,
+                      SIM_Overridable drawnPart) {
+    if (!IsOverridden(entered) || IsOverridden(drawnBefore) || IsOverridden(drawnPart))
         return false;
-    const int whole = OverridableValue(drawnA) + OverridableValue(drawnB);
-    const auto isNearerToHalf = [whole](SIM_Overridable entered) {
-        return IsOverridden(entered) && OverridableValue(entered) <= whole * 3L / 4;
-    };
-    return !isNearerToHalf(a.toEnd.*entry) && !isNearerToHalf(b.toEnd.*entry);
+    const int64_t part = OverridableValue(drawnPart), whole = part + OverridableValue(drawnBefore);
+    return int64_t{2} * OverridableValue(entered) > part + whole;
 }
 
-void AddUp(SIM_Overridable first, SIM_Overridable& second) {
-    if (IsOverridden(first) || IsOverridden(second))
+// Makes the second of two parts the whole street. Its length on the map is that of the way back.
+void AddUp(SIM_Overridable first, SIM_Overridable& second, SIM_Overridable wayBack) {
+    if (!IsOverridden(first) && !IsOverridden(second)) return;
+    if (!IsForWholeStreet(second, first, wayBack))
         second = MakeOverridden(AddChk(OverridableValue(first), OverridableValue(second)));
 }
 
@@ -60,8 +57,7 @@ void JoinEntries(const StreetPart& a, const StreetPart& b) {
     for (TCApproach* leg : {&a.toMiddle, &a.toEnd, &b.toMiddle, &b.toEnd})
         CalculateWhatIsNotEntered(*leg);
     for (const auto entry : kOfWholeStreets) {
-        if (IsForWholeStreet(entry, a, b)) continue;
-        AddUp(a.toMiddle.*entry, b.toEnd.*entry);
-        AddUp(b.toMiddle.*entry, a.toEnd.*entry);
+        AddUp(a.toMiddle.*entry, b.toEnd.*entry, b.toMiddle.*entry);
+        AddUp(b.toMiddle.*entry, a.toEnd.*entry, a.toMiddle.*entry);
     }
 }

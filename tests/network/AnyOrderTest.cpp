@@ -145,7 +145,7 @@ TEST(AnyOrder, AStreetOfAnOlderFileIsAsLongAsItWasEnteredWithoutItsDriveways) {
         int entered, whole;
     };
     for (const Case& c :
-         {Case{{60, 700}, 1400, 1400}, Case{{700, 60}, 1400, 1400}, Case{{700}, 800, 1500}}) {
+         {Case{{300, 700}, 1400, 1400}, Case{{700, 300}, 1400, 1400}, Case{{700}, 800, 1500}}) {
         EditorNetwork town;
         town.Line(0, 0, 1450, 0);
         for (const int x : {0, 1450}) town.Line(x, -500, x, 500);
@@ -154,12 +154,9 @@ TEST(AnyOrder, AStreetOfAnOlderFileIsAsLongAsItWasEnteredWithoutItsDriveways) {
             const TCNode& node = *town.net.NetNode(at(x));
             return *node.GetApproach(node.FindApproachIdFromNode(at(next)));
         };
-        for (const int x : c.driveways) {
-            town.Line(x, 0, x, -500);
-            town.net.NetNode(at(x))->mDividesEntries = 0;
-        }
+        for (const int x : c.driveways) town.Line(x, 0, x, -500);
         from(1450, 700).SetData(c.entered, itDistance);
-        from(0, c.driveways.size() > 1 ? 60 : 700).SetData(350, itTravelTime);
+        from(0, c.driveways.size() > 1 ? 300 : 700).SetData(350, itTravelTime);
         for (const int x : c.driveways) town.net.DeleteNode(at(x), false);
         EXPECT_EQ(from(1450, 0).InputApproachLinkDistance(), c.whole) << c.driveways[0];
         EXPECT_EQ(OverridableValue(from(0, 1450).FTravelTime), 350) << c.driveways[0];

@@ -58,8 +58,7 @@ struct alignas(4) NodeBlock {
     uint8_t mControllerSplitNumber;
     uint16_t mATMSControllerID; // controller id in a traffic management system
     uint8_t pad4[2];
-    uint8_t mDividesEntries; // drawn since nodes divide what was entered for their street
-    uint8_t futureUse[307];
+    uint8_t futureUse[308];
 };
 static_assert(sizeof(NodeBlock) == 424);
 static_assert(offsetof(NodeBlock, mNodeZone) == 12);
