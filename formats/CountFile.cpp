@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
-#include <functional>
 #include <regex>
 
 namespace {
@@ -89,29 +88,32 @@ bool EndsWithQuarters(const std::vector<int>& times) {
            std::adjacent_find(times.end() - 4, times.end(), apart) == times.end();
 }
 
-// The lines of a table in order, without those above and below it: these may be its peak hours.
-template <typename Before> std::vector<int> InOrder(const std::vector<int>& times, Before before) {
-    std::vector<int> table;
-    for (const int time : times) {
-        if (!table.empty() && before(time, table.front())) table.clear();
-        if (table.empty() || before(table.back(), time)) table.push_back(time);
+// From a line to the next, where that is later
+struct Step {
+    int minutes = kMinutesPerDay;
+    std::size_t times = 0;
+};
+Step ShortestStepDown(const std::vector<int>& lines) {
+    Step shortest;
+    for (std::size_t i = 1; i < lines.size(); ++i) {
+        const int minutes = lines[i] - lines[i - 1];
+        if (minutes > 0 && minutes < shortest.minutes) shortest = {minutes};
+        if (minutes == shortest.minutes) ++shortest.times;
     }
-    return table;
+    return shortest;
 }
 
-// Between the counts of one place and day, in any order
-int ShortestStepBetween(std::vector<int> times) {
-    const auto oldestFirst = InOrder(times, std::less()),
-               newestFirst = InOrder(times, std::greater());
-    const auto& table = newestFirst.size() > oldestFirst.size() ? newestFirst : oldestFirst;
-    std::ranges::sort(times);
-    times.erase(std::unique(times.begin(), times.end()), times.end());
-    const bool isInOrder = 3 * table.size() >= 2 * times.size();
-    const auto& counts = isInOrder ? table : times;
-    int shortest = kMinutesPerDay;
-    for (std::size_t i = 1; i < counts.size(); ++i)
-        shortest = std::min(shortest, std::abs(counts[i] - counts[i - 1]));
-    return shortest;
+// Between the counts of one place and day. Where they stand in order, oldest or newest first, lines
+// above and below them may be peak hours: each lies in two counts, so a third of all lines or more
+// are a step behind another. In any other order it is the least between any two.
+int ShortestStepBetween(std::vector<int> lines) {
+    for (int order = 0; order < 2; ++order) {
+        const Step step = ShortestStepDown(lines);
+        if (kHour % step.minutes == 0 && 3 * step.times >= lines.size()) return step.minutes;
+        std::ranges::reverse(lines);
+    }
+    std::ranges::sort(lines);
+    return ShortestStepDown(lines).minutes;
 }
 
 } // namespace
