@@ -5,8 +5,9 @@
 
 namespace {
 
-constexpr SIM_Overridable ApproachBlock::*kOfWholeStreets[] = {
-    &ApproachBlock::mInputApproachLinkDistance, &ApproachBlock::FTravelTime};
+using Entry = SIM_Overridable ApproachBlock::*;
+constexpr Entry kOfWholeStreets[] = {&ApproachBlock::mInputApproachLinkDistance,
+                                     &ApproachBlock::FTravelTime};
 
 // Within a step to undo that joins several streets, nothing has been calculated since the last one.
 void CalculateWhatIsNotEntered(TCApproach& part) {
@@ -17,19 +18,25 @@ void CalculateWhatIsNotEntered(TCApproach& part) {
 
 // Older files hold what was entered for a street at its end alone, also behind a driveway. It looks
 // like an entry for this last part, but fits the map better for the whole.
-bool IsForWholeStreet(SIM_Overridable entered, SIM_Overridable drawnBefore,
-                      SIM_Overridable drawnPart) {
-    if (!IsOverridden(entered) || IsOverridden(drawnBefore) || IsOverridden(drawnPart))
+bool IsForWholeStreet(Entry entry, const TCApproach& first, const TCApproach& last,
+                      const TCApproach& wayBack) {
+    if (!IsOverridden(last.*entry) || IsOverridden(first.*entry) || IsOverridden(wayBack.*entry))
         return false;
-    const int64_t part = OverridableValue(drawnPart), whole = part + OverridableValue(drawnBefore);
-    return int64_t{2} * OverridableValue(entered) > part + whole;
+    double entered = OverridableValue(last.*entry);
+    if (entry == &ApproachBlock::FTravelTime) // as far as one drives in this time
+        entered *= last.SpeedInTenthsPerSecond() / 100.0;
+    const double part = last.FindLinkDistanceBetweenNodes(),
+                 whole = part + first.FindLinkDistanceBetweenNodes();
+    return entered * entered > part * whole; // half is as far off as double
 }
 
-// Makes the second of two parts the whole street. Its length on the map is that of the way back.
-void AddUp(SIM_Overridable first, SIM_Overridable& second, SIM_Overridable wayBack) {
-    if (!IsOverridden(first) && !IsOverridden(second)) return;
-    if (!IsForWholeStreet(second, first, wayBack))
-        second = MakeOverridden(AddChk(OverridableValue(first), OverridableValue(second)));
+// Makes the last of two parts the whole street. The way back tells whether somebody has entered
+// something for this part alone.
+void AddUp(Entry entry, const TCApproach& first, TCApproach& last, const TCApproach& wayBack) {
+    if (!IsOverridden(first.*entry) && !IsOverridden(last.*entry)) return;
+    if (!IsForWholeStreet(entry, first, last, wayBack))
+        last.*entry =
+            MakeOverridden(AddChk(OverridableValue(first.*entry), OverridableValue(last.*entry)));
 }
 
 } // namespace
@@ -57,7 +64,7 @@ void JoinEntries(const StreetPart& a, const StreetPart& b) {
     for (TCApproach* leg : {&a.toMiddle, &a.toEnd, &b.toMiddle, &b.toEnd})
         CalculateWhatIsNotEntered(*leg);
     for (const auto entry : kOfWholeStreets) {
-        AddUp(a.toMiddle.*entry, b.toEnd.*entry, b.toMiddle.*entry);
-        AddUp(b.toMiddle.*entry, a.toEnd.*entry, a.toMiddle.*entry);
+        AddUp(entry, a.toMiddle, b.toEnd, b.toMiddle);
+        AddUp(entry, b.toMiddle, a.toEnd, a.toMiddle);
     }
 }

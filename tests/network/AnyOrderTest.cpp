@@ -137,15 +137,16 @@ TEST(AnyOrder, AStreetIsAsLongWhicheverOfItsDrivewaysGoesFirst) {
     }
 }
 
-// 1,400 ft were entered for 1,450 on the map, and 35 s back, before nodes divided such entries. Or
-// 800 ft were entered for the last 750 alone.
+// 1,400 ft were entered for 1,450 on the map, or half of it, before nodes divided such entries, and
+// 35 s back, where one drives faster. Or 800 ft were entered for the last 750 alone.
 TEST(AnyOrder, AStreetOfAnOlderFileIsAsLongAsItWasEnteredWithoutItsDriveways) {
     struct Case {
         std::vector<int> driveways; // as they are deleted
         int entered, whole;
     };
-    for (const Case& c :
-         {Case{{300, 700}, 1400, 1400}, Case{{700, 300}, 1400, 1400}, Case{{700}, 800, 1500}}) {
+    for (const Case& c : {Case{{300, 700}, 1400, 1400}, Case{{700, 300}, 1400, 1400},
+                          Case{{1150}, 700, 700}, Case{{700}, 800, 1500}}) {
+        const auto [first, last] = std::ranges::minmax(c.driveways);
         EditorNetwork town;
         town.Line(0, 0, 1450, 0);
         for (const int x : {0, 1450}) town.Line(x, -500, x, 500);
@@ -154,16 +155,17 @@ TEST(AnyOrder, AStreetOfAnOlderFileIsAsLongAsItWasEnteredWithoutItsDriveways) {
             const TCNode& node = *town.net.NetNode(at(x));
             return *node.GetApproach(node.FindApproachIdFromNode(at(next)));
         };
+        from(1450, 0).SetData(15, itSpeed);
         for (const int x : c.driveways) town.Line(x, 0, x, -500);
-        from(1450, 700).SetData(c.entered, itDistance);
-        from(0, c.driveways.size() > 1 ? 300 : 700).SetData(350, itTravelTime);
+        from(1450, last).SetData(c.entered, itDistance);
+        from(0, first).SetData(350, itTravelTime);
         for (const int x : c.driveways) town.net.DeleteNode(at(x), false);
         EXPECT_EQ(from(1450, 0).InputApproachLinkDistance(), c.whole) << c.driveways[0];
         EXPECT_EQ(OverridableValue(from(0, 1450).FTravelTime), 350) << c.driveways[0];
         for (std::size_t steps = 0; steps < c.driveways.size(); ++steps)
             town.net.undoMang.PerformUndo();
-        EXPECT_EQ(from(1450, 700).InputApproachLinkDistance(), c.entered) << c.driveways[0];
-        EXPECT_FALSE(IsOverridden(from(700, 1450).FTravelTime));
+        EXPECT_EQ(from(1450, last).InputApproachLinkDistance(), c.entered) << c.driveways[0];
+        EXPECT_FALSE(IsOverridden(from(last, 1450).FTravelTime));
     }
 }
 
