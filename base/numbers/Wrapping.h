@@ -4,6 +4,8 @@
 // What comes round again: times within a cycle, and angles.
 constexpr int32_t ModCycle(int32_t v, int32_t c) {
     if (c <= 0) return 0;
+    if (v < 0) v += c;
+    if (0 <= v && v < c) return v; // nearly always, and without a slow division
     const int32_t rest = v % c;
     return rest < 0 ? rest + c : rest;
 }

@@ -53,7 +53,7 @@ bool TFlowPattern::IsExact(const TFlowPattern& srcFlow) const {
 // The scan begins at `hint`: a walk through rising times that starts where it last was finds its
 // interval at once.
 int TFlowPattern::FindInterval(int32_t time, int hint) const {
-    if (mFlowCycle <= 0) return 0;
+    if (mFlowCycle <= 0 || mFlowIntervalsNumber == 1) return 0;
     const int32_t t = ModCycle(time, mFlowCycle);
     int best = -1, top = -1;
     int i = hint < mFlowIntervalsNumber ? hint : 0;
@@ -142,6 +142,8 @@ int32_t TFlowPattern::FlowVolumeBetweenTimes(int32_t start_time, int32_t end_tim
 }
 
 int32_t TFlowPattern::VolumeInWindow(int32_t start, int32_t duration) const {
+    if (mFlowIntervalsNumber == 1 && mFlowCycle > 0)
+        return Narrow<int32_t>(int64_t{At(0).rate} * std::max(duration, 0));
     int64_t sum = 0;
     for (int i = FindInterval(start, 0); duration > 0; i = NextInterval(i)) {
         const int32_t held = TimeToIntervalEnd(i, start);
@@ -226,9 +228,8 @@ void TFlowPattern::AddFlowToTimeSegment(int32_t start10, int32_t duration10, int
         mFlowIntervalsNumber = 2;
         return;
     }
-    SplitAtTime(start);
     SplitAtTime(end);
-    for (int i = FindInterval(start, 0); At(i).start != end; i = NextInterval(i))
+    for (int i = SplitAtTime(start); At(i).start != end; i = NextInterval(i))
         At(i).rate = AddChk(At(i).rate, flow_rate);
     MergeEqualRates();
 }

@@ -158,6 +158,13 @@ void TSLaneGroup::FindSaturationFlows(bool hcm, bool estimated) {
 
 // ---- left turns through the gaps of the opposing flow ----
 
+bool TSLaneGroup::WaitsForGaps() const {
+    TSLaneGroup* leftGroup = nullptr;
+    return !IsOverridden(mFfLT1000[SIM_PERMITTED]) && IsPermMovement() &&
+           (VolumeOf(*this, LN_U_TURN, LN_LEFT_TURN) > 0 ||
+            AssignedLeftVolumeProportion(leftGroup) > 0);
+}
+
 double TSLaneGroup::EstimatedSharedLeftTurnFactor() const {
     constexpr double kUnopposed = 0.95;
     const TSLaneGroup* opposing = OpposingGroup();

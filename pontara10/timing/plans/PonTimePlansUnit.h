@@ -78,6 +78,7 @@ public:
     void FindPhaseLgLists();
     void calcOverQueues();
     void SkipGapWrapper();
+    void RunScenarios();
     void MatchGreensAndFlows();
     void SkipGap(int pass, sFlowRecalcs flags, int cycle, int scenario);
     int GetYieldPoint(int phase) const;

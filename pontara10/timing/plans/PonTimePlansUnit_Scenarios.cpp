@@ -33,21 +33,25 @@ void TSTimePlan::RecalcIntFactors(int stage) {
 // go to and fro between a long and a short green.
 void TSTimePlan::MatchGreensAndFlows() {
     constexpr int kMostRounds = 4, kSameFlow = 10;
+    std::vector<TSLaneGroup*> waiting;
+    for (const TSSignal* signal : Signals())
+        ForEachLaneGroup(*signal, [&waiting](TSLaneGroup& group) {
+            if (group.WaitsForGaps()) waiting.push_back(&group);
+        });
     for (int round = 0; round < kMostRounds; ++round) {
         bool differ = false;
-        for (const TSSignal* signal : Signals())
-            ForEachLaneGroup(*signal, [&](TSLaneGroup& group) {
-                const auto before = group.mLGPhaseSatFlowRate;
-                group.CalcAdjustedSat(3);
-                group.UpdateLGPhases();
-                for (int i = 0; i < kMaxLGPhases; ++i) {
-                    auto& flow = group.mLGPhaseSatFlowRate[i];
-                    differ = differ || std::abs(flow - before[i]) > kSameFlow;
-                    flow = (flow + before[i]) / 2;
-                }
-            });
+        for (TSLaneGroup* group : waiting) {
+            const auto before = group->mLGPhaseSatFlowRate;
+            group->CalcAdjustedSat(3);
+            group->UpdateLGPhases();
+            for (int i = 0; i < kMaxLGPhases; ++i) {
+                auto& flow = group->mLGPhaseSatFlowRate[i];
+                differ = differ || std::abs(flow - before[i]) > kSameFlow;
+                flow = (flow + before[i]) / 2;
+            }
+        }
         if (!differ) return;
-        SkipGapWrapper();
+        RunScenarios();
     }
 }
 
@@ -96,8 +100,12 @@ void TSTimePlan::FindPhaseLgLists() {
 }
 
 void TSTimePlan::SkipGapWrapper() {
+    FindPhaseLgLists();
+    RunScenarios();
+}
+
+void TSTimePlan::RunScenarios() {
     try {
-        FindPhaseLgLists();
         calcOverQueues();
         const bool actuated = TimePlanControlTypeIsActuated();
         const int passes = mTimePlanControlType == PRETIMED_CONTROLLER_TYPE ? 1 : 2;
