@@ -103,13 +103,26 @@ Step ShortestStepDown(const std::vector<int>& lines) {
     return shortest;
 }
 
+// Whether at most a third begins within another one, as peak hours do
+bool MayLast(int minutes, std::vector<int> lines) {
+    std::ranges::sort(lines);
+    std::size_t inside = 0;
+    for (int other = lines.front(); const int line : lines) {
+        if (line >= other + minutes) other = line;
+        inside += line > other;
+    }
+    return 3 * inside <= lines.size();
+}
+
 // Between the counts of one place and day. Where they stand in order, oldest or newest first, lines
 // above and below them may be peak hours: each lies in two counts, so a third of all lines or more
 // are a step behind another. In any other order it is the least between any two.
 int ShortestStepBetween(std::vector<int> lines) {
     for (int order = 0; order < 2; ++order) {
         const Step step = ShortestStepDown(lines);
-        if (kHour % step.minutes == 0 && 3 * step.times >= lines.size()) return step.minutes;
+        if (kHour % step.minutes == 0 && 3 * step.times >= lines.size() &&
+            MayLast(step.minutes, lines))
+            return step.minutes;
         std::ranges::reverse(lines);
     }
     std::ranges::sort(lines);
