@@ -333,8 +333,14 @@ TEST(Hcm2000Stops, UTurnsCountWithTheLeftTurns) {
                 }
             });
             PerformUnsigCalc(town.Stop());
+            double reported = 0;
+            ForEachLaneGroup(town.Node(), [&](TSLaneGroup& group) {
+                TMOEReportInfo measures;
+                group.UpdateMoeReportInfo(measures, false, true);
+                reported += measures.delayPerc;
+            });
             return std::array{town.Leg(NB).mUnsigApproachDelay, town.Leg(WB).mUnsigApproachDelay,
-                              town.Leg(EB).mUnsigApproachDelay};
+                              town.Leg(EB).mUnsigApproachDelay, std::round(reported)};
         };
         EXPECT_EQ(delays(90, 40), delays(0, 130));
         EXPECT_EQ(delays(90, 0, 0), delays(0, 90, 0)); // nobody else turns left

@@ -108,18 +108,17 @@ void THCMUnsigAnalysis::NumberMovements() {
             group.UNSHourlyFlowRate = group.mPHFAdjustedVol;
             movementLGs[group.UNSMovementNumber] = &group;
         });
-        CountUTurns(slot, approach);
+        const TSLaneGroup* uTurn = approach.GetLG(LN_U_TURN);
+        if (TSLaneGroup* carrier = CarrierOfUTurns(slot); uTurn && carrier)
+            carrier->UNSHourlyFlowRate += uTurn->mPHFAdjustedVol;
     });
 }
 
 // They give way as the left turns do, and take the lane farthest to the left.
-void THCMUnsigAnalysis::CountUTurns(Slot slot, const TSApproach& approach) const {
-    const TSLaneGroup* uTurn = approach.GetLG(LN_U_TURN);
+TSLaneGroup* THCMUnsigAnalysis::CarrierOfUTurns(Slot slot) const {
     for (const SIM_MovementType turn : DataDirections::kTurns)
-        if (TSLaneGroup* group = dirs.Group(slot, turn); uTurn && group) {
-            group->UNSHourlyFlowRate += uTurn->mPHFAdjustedVol;
-            return;
-        }
+        if (TSLaneGroup* group = dirs.Group(slot, turn)) return group;
+    return nullptr;
 }
 
 int THCMUnsigAnalysis::AssignLanes(Slot slot, const TSApproach& approach) {

@@ -34,7 +34,7 @@ private:
     eUnsigType Classify();
     void CalcTwoWay();
     void NumberMovements();
-    void CountUTurns(Slot slot, const TSApproach& approach) const;
+    TSLaneGroup* CarrierOfUTurns(Slot slot) const;
     int MedianStorage() const;
     void MeasureLanes(Slot slot, TSApproach& approach) const;
     void CalcPedestrianBlockage() const;

@@ -178,6 +178,9 @@ void THCMUnsigAnalysis::CalcApproachDelays() const {
     bool allServed = true;
     dirs.ForEachLeg([&](Slot slot, TSApproach& approach) {
         bool served = SpreadLaneResults(slot, approach);
+        TSLaneGroup* uTurn = approach.GetLG(LN_U_TURN);
+        if (const TSLaneGroup* carrier = CarrierOfUTurns(slot); uTurn && carrier)
+            uTurn->UNS_Delay = carrier->UNS_Delay;
         double delay = 0, flow = 0;
         for (int lane = 1; lane <= approach.UNS_totLanes; ++lane) {
             if (approach.mUnsigLaneVolume[lane] == 0) continue;
