@@ -106,12 +106,14 @@ void TQueueCounter::AddBackPoint(int q, int32_t t1, int32_t dist, int32_t newRat
 }
 
 void TQueueCounter::AddInterval(int32_t t, int32_t dT, int32_t ArrRate, int32_t DepRate,
-                                int32_t moveUpRate, int32_t waiting) {
+                                int32_t moveUpRate, int32_t waiting, Light light) {
     bool absorbed = false;
     for (int q = 0; q < counterQueues; ++q)
         absorbed |= ContinueQueue(q, t, dT, ArrRate, DepRate, moveUpRate);
 
-    const bool queueForms = (ArrRate > 0 && DepRate == 0) || (!absorbed && ArrRate > DepRate);
+    // At red those who arrive stop, though a few turn, and though the queue ahead still moves up.
+    const bool stops = DepRate == 0 || light == Light::Red;
+    const bool queueForms = ArrRate > DepRate && (stops || !absorbed);
     const bool joinsLast = counterQueues > 0 && Queues[counterQueues - 1].frontDist <= 0;
     const int32_t length = waiting / 10;
     // a trace without length would count as cleared, and take all others

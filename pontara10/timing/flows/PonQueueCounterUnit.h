@@ -40,6 +40,7 @@ struct TQueueInfo {
 class TQueueCounter {
 public:
     static constexpr int kMaxQueues = 8; // later ones of the same cycle are not traced
+    enum class Light { Red, Green };
 
     int32_t cycle10 = 0;
     int32_t counterQueues = 0;
@@ -49,7 +50,7 @@ public:
     // Rates in vehicles an hour; `waiting` is the caller's queue at the end of the stretch, a
     // profile volume.
     void AddInterval(int32_t t, int32_t dT, int32_t ArrRate, int32_t DepRate, int32_t moveUpRate,
-                     int32_t waiting);
+                     int32_t waiting, Light light = Light::Green);
     void EvalQueues(TQueueInfo& queueInfo) const;
     int32_t GetStops() const; // 3600 = one stop; short waits count in part
 

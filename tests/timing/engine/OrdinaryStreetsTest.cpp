@@ -152,6 +152,28 @@ TEST(OrdinaryStreets, QueuesDoNotDependOnTheZeroOfTheClock) {
     for (const int zero : {20, 45, 70}) EXPECT_EQ(queues(zero), queues(0)) << zero;
 }
 
+// Two lanes at the first signal are one at the second. Its green ends before the last of a platoon
+// have passed; they still move up when others arrive at red, who stand there though a few may turn.
+TEST(OrdinaryStreets, MoreTrafficHasNoShorterQueueWhereAStreetNarrows) {
+    int before = 0;
+    for (int volume = 900; volume <= 1400; volume += 20) {
+        TwoSignals two(900, 65, volume);
+        NetTrans trans(two.net);
+        NetworkBuilder town(two.net);
+        town.Leg(6, "NB", {0, 0}, {1, volume}, {0, 0});
+        two.northbound(6).mSatFlowRateRTOR = MakeOverridden(5);
+        for (const int node : {5, 6}) {
+            town.Timing(node, PRETIMED_CONTROLLER_TYPE, node == 6 ? 65 : 0,
+                        {{2, 70}, {6, 70}, {4, 20}, {8, 20}});
+            two.signal(node).AddToNodeCurrentChanges({dirVol, dirLane, dirPhase});
+        }
+        trans.end();
+        const int queue = std::abs(two.northbound(6).CalcQueueInfo(false, false).maxQueues[0]);
+        EXPECT_GE(queue, before) << volume;
+        before = queue;
+    }
+}
+
 // Minor streets, where nobody on the main one stops, lie between the signals.
 TEST(OrdinaryStreets, PlatoonsPassAnyNumberOfMinorStreets) {
     for (int between = 0; between <= 9; ++between) {
