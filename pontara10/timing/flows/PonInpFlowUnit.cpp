@@ -55,9 +55,7 @@ class WeightedOrigins {
 public:
     WeightedOrigins(const TCApproach& a_approach, int a_movement, bool single)
         : approach(a_approach), group(*a_approach.GetLaneGroup(a_movement)),
-          singleMovement(single ||
-                         (group.mPHFAdjustedVol > 0 &&
-                          group.mAssignedSharedVolumes[a_movement] == group.mPHFAdjustedVol)) {}
+          singleMovement(single) {}
 
     int Volume() const { return singleMovement ? group.mPHFAdjustedVol : group.mLGTotalVolume; }
     int From(int leg) const {

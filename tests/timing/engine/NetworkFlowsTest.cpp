@@ -154,3 +154,28 @@ TEST(NetworkFlows, WeightsCountAlsoWhereNobodyDrivesStraightOn) {
     EXPECT_GT(fromSouth({0, 800, true}, 0), 9000);
     EXPECT_NEAR(fromSouth({0, 800, true}, 0), fromSouth({0, 799, true}, 1), 100);
 }
+
+// 400 of 1,400 come out of the side street. Nobody who turns at the second signal has driven
+// straight on at the first one.
+TEST(NetworkFlows, EachInALaneBringsTheWeightsOfHisOrigins) {
+    const int north = NetworkBuilder::Slot("NB"), east = NetworkBuilder::Slot("EB");
+    for (const int through : {0, 1, 10, 100, 400}) {
+        TwoSignals two(1500, 0, 1400);
+        NetTrans trans(two.net);
+        NetworkBuilder town(two.net);
+        town.Leg(5, "EB", {1, 400}, {1, 500}, {0, 0});
+        town.Leg(6, "NB", {0, 800 - through, true}, {2, through}, {0, 600, true});
+        for (const int id : {5, 6}) two.signal(id).AddToNodeCurrentChanges({dirVol, dirLane});
+        trans.end();
+        for (const int turn : {LN_LEFT_TURN, LN_RIGHT_TURN})
+            SLaneGroup(two.signal(6), north, turn)->SetWeightFactor(0, north);
+        const TInpFlow& inputs = two.northbound(6).inpFlow;
+        int all = inputs.perc10000[0], fromSideStreet = 0;
+        for (int i = 1; i < inputs.numFlows(); ++i) {
+            all += inputs.perc10000[i];
+            if (inputs.Dirs[i] == east) fromSideStreet += inputs.perc10000[i];
+        }
+        EXPECT_NEAR(all, 10000, 5) << through;
+        EXPECT_NEAR(fromSideStreet, 10000 * 400 / 1400, 5) << through;
+    }
+}
