@@ -5,6 +5,7 @@
 #include "PonTimePlansUnit.h"
 #include "Wrapping.h"
 #include <algorithm>
+#include <functional>
 #include <ranges>
 
 namespace {
@@ -28,8 +29,10 @@ bool IsCalled(const TCTimePlan& plan, int phase) {
                    return (detector.mDetectorType & kPlacesCalls) != 0;
                });
     };
+    const auto hasLanes = [](const TCLaneGroup* group) { return group->mLaneGroupLanesNumber > 0; };
     std::vector<TCLaneGroup*> served = plan.GetLGList(phase, {lglProt});
-    std::erase_if(served, [](const auto* group) { return group->mLaneGroupLanesNumber == 0; });
+    // A street whose lanes are entered later has their detectors already.
+    if (std::ranges::any_of(served, hasLanes)) std::erase_if(served, std::not_fn(hasLanes));
     return !served.empty() && std::ranges::all_of(served, calls);
 }
 

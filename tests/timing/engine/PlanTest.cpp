@@ -238,6 +238,13 @@ TEST(Plan, AnotherReferenceAndTheFormerOneAgainLeaveEverybodyTheirRecall) {
     n1.plan().SetTimePlanData(2, itRefPhase);
     EXPECT_THAT(recalls(), ElementsAre(COORD_RECALL, MAX_RECALL, NO_RECALL, NO_RECALL));
 
+    // also where the lanes are entered later
+    n1.plan().SetTimePlanData(206, itRefPhase);
+    for (const char* leg : {"NB", "SB"}) n1.through(leg).SetData(0, IT_LANE_GROUP_LANES);
+    n1.plan().SetTimePlanData(408, itRefPhase);
+    for (const char* leg : {"NB", "SB"}) n1.through(leg).SetData(1, IT_LANE_GROUP_LANES);
+    EXPECT_THAT(recalls(), ElementsAre(NO_RECALL, NO_RECALL, COORD_RECALL, COORD_RECALL));
+
     n1.plan().SetTimePlanData(206, itRefPhase);
     n1.through("NB").SetData(0, itNumDetects);
     n1.plan().SetTimePlanData(408, itRefPhase);
