@@ -308,6 +308,9 @@ void TSNetwork::DeleteNode(int id, bool ask) {
     for (int d = 1; d <= 9 && joined; ++d) {
         TCNode* neighbour = NetNode(node.GetAdjacentNodeId(d));
         if (!neighbour || !neighbour->IsIntersection()) continue;
+        SaveForUndo(neighbour->mNodeId);
+        if (const TCApproach* outer = node.GetApproach(node.FindClassicThruApproachId(d)))
+            AddUpEntries(*outer, LegFrom(*neighbour, id));
         const PointInfo a = node.mCNodePoint, b = neighbour->mCNodePoint;
         const auto middle = [](int from, int to) {
             return static_cast<int>((int64_t{from} + to) / 2);

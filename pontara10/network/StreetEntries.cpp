@@ -68,3 +68,10 @@ void JoinEntries(const StreetPart& a, const StreetPart& b) {
         AddUp(entry, b.toMiddle, a.toEnd, a.toMiddle);
     }
 }
+
+void AddUpEntries(const TCApproach& outer, TCApproach& inner) {
+    for (const auto entry : kOfWholeStreets)
+        if (IsOverridden(outer.*entry) && IsOverridden(inner.*entry))
+            inner.*entry = MakeOverridden(
+                AddChk(OverridableValue(outer.*entry), OverridableValue(inner.*entry)));
+}

@@ -16,3 +16,7 @@ struct StreetPart {
 
 // Before the node in the middle goes: what leads to the ends gets what was entered for both parts.
 void JoinEntries(const StreetPart& a, const StreetPart& b);
+
+// A street from outside ends in the middle from now on: its inner part keeps what was entered for
+// both.
+void AddUpEntries(const TCApproach& outer, TCApproach& inner);

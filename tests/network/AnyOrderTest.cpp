@@ -118,6 +118,25 @@ TEST(AnyOrder, ADrivewayLeavesAStreetAsLongAsItWasEntered) {
     EXPECT_TRUE(IsOverridden(from(0, 1000).FTravelTime));
 }
 
+TEST(AnyOrder, AStreetFromOutsideKeepsItsEntriesWhenItsDrivewayIsDeleted) {
+    EditorNetwork town;
+    town.Line(0, 0, 1000, 0);
+    town.Line(1000, -500, 1000, 500);
+    const auto from = [&](int next) -> TCApproach& {
+        const TCNode& node = *town.net.NetNode(town.net.NodeInPoint({1000, 0}));
+        return *node.GetApproach(node.FindApproachIdFromNode(town.net.NodeInPoint({next, 0})));
+    };
+    from(0).SetData(1400, itDistance);
+    from(0).SetData(350, itTravelTime);
+    town.Line(300, 0, 300, -500);
+    EXPECT_EQ(from(300).InputApproachLinkDistance(), 980);
+    town.net.DeleteNode(town.net.NodeInPoint({300, 0}), false);
+    EXPECT_EQ(from(650).InputApproachLinkDistance(), 1400);
+    EXPECT_EQ(OverridableValue(from(650).FTravelTime), 350);
+    town.net.undoMang.PerformUndo();
+    EXPECT_EQ(from(300).InputApproachLinkDistance(), 980);
+}
+
 // 500 ft were entered for the first 300 of 1,000. Both driveways go in one step.
 TEST(AnyOrder, AStreetIsAsLongWhicheverOfItsDrivewaysGoesFirst) {
     for (const auto& [first, second] : {std::pair{300, 600}, {600, 300}}) {
