@@ -83,7 +83,10 @@ struct LinkVolumes {
 LinkVolumes VolumesOnLink(const TCApproach& approach, int movement,
                           const std::optional<WeightedOrigins>& weighted) {
     if (weighted) {
-        const int all = std::max(weighted->Volume(), 1), midBlock = weighted->From(kPedApproach);
+        int fromAll = 0; // more than the volume where the counts contradict the weights
+        for (int leg = 1; leg <= 9; ++leg) fromAll += weighted->From(leg);
+        const int all = std::max({weighted->Volume(), fromAll, 1}),
+                  midBlock = weighted->From(kPedApproach);
         return {all, midBlock, std::max(all - midBlock, 1)};
     }
     const int all = movement == 0 ? approach.LinkVol() : approach.ApproachExitVolume(true);

@@ -179,3 +179,20 @@ TEST(NetworkFlows, EachInALaneBringsTheWeightsOfHisOrigins) {
         EXPECT_NEAR(fromSideStreet, 10000 * 400 / 1400, 5) << through;
     }
 }
+
+// By the weights all 300 who turn left come out of the side street, by the counts only 100 do.
+TEST(NetworkFlows, NobodyArrivesTwiceWhereCountsContradictTheWeights) {
+    const int north = NetworkBuilder::Slot("NB");
+    TwoSignals two(1500, 20, 1000);
+    NetTrans trans(two.net);
+    NetworkBuilder town(two.net);
+    town.Leg(5, "EB", {1, 100}, {1, 500}, {0, 0});
+    town.Leg(6, "NB", {1, 300}, {1, 800}, {0, 0});
+    for (const int id : {5, 6}) two.signal(id).AddToNodeCurrentChanges({dirVol, dirLane});
+    trans.end();
+    SLaneGroup(two.signal(6), north, LN_LEFT_TURN)->SetWeightFactor(0, north);
+    const TInpFlow& inputs = two.northbound(6).inpFlow;
+    int all = inputs.perc10000[0];
+    for (int i = 1; i < inputs.numFlows(); ++i) all += inputs.perc10000[i];
+    EXPECT_NEAR(all, 10000, 5);
+}
