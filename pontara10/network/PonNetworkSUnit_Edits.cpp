@@ -310,7 +310,7 @@ void TSNetwork::DeleteNode(int id, bool ask) {
         if (!neighbour || !neighbour->IsIntersection()) continue;
         SaveForUndo(neighbour->mNodeId);
         if (const TCApproach* outer = node.GetApproach(node.FindClassicThruApproachId(d)))
-            AddUpEntries(*outer, LegFrom(*neighbour, id));
+            KeepEntriesOfBoth(*outer, LegFrom(*neighbour, id));
         const PointInfo a = node.mCNodePoint, b = neighbour->mCNodePoint;
         const auto middle = [](int from, int to) {
             return static_cast<int>((int64_t{from} + to) / 2);

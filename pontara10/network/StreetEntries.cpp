@@ -69,7 +69,7 @@ void JoinEntries(const StreetPart& a, const StreetPart& b) {
     }
 }
 
-void AddUpEntries(const TCApproach& outer, TCApproach& inner) {
+void KeepEntriesOfBoth(const TCApproach& outer, TCApproach& inner) {
     for (const auto entry : kOfWholeStreets)
         if (IsOverridden(outer.*entry) && IsOverridden(inner.*entry))
             inner.*entry = MakeOverridden(

@@ -19,4 +19,4 @@ void JoinEntries(const StreetPart& a, const StreetPart& b);
 
 // A street from outside ends in the middle from now on: its inner part keeps what was entered for
 // both.
-void AddUpEntries(const TCApproach& outer, TCApproach& inner);
+void KeepEntriesOfBoth(const TCApproach& outer, TCApproach& inner);
