@@ -44,10 +44,14 @@ std::vector<Street> Streets(const TCNetwork& net, int apartFrom) {
     return streets;
 }
 
+TCApproach& LegFrom(const TCNode& node, int from) {
+    return *node.GetApproach(node.FindApproachIdFromNode(from));
+}
+
 // A street from node to node as pieces that are straight, a single one or those of its curve.
 struct Course {
     Course(const TCNode& from, const TCNode& to) {
-        const TCApproach& leg = *from.GetApproach(from.FindApproachIdFromNode(to.mNodeId));
+        const TCApproach& leg = LegFrom(from, to.mNodeId);
         isCurved = leg.mApproachIsCurved;
         curve = {from.mCNodePoint, leg.mBezierPoint1, leg.mBezierPoint2, to.mCNodePoint};
     }
@@ -79,10 +83,6 @@ std::optional<double> PlaceOn(const Course& course, const PointInfo& point, int 
         radius = std::abs(at.offset);
     }
     return place;
-}
-
-TCApproach& LegFrom(const TCNode& node, int from) {
-    return *node.GetApproach(node.FindApproachIdFromNode(from));
 }
 
 void GiveCurve(const TCNode& from, const TCNode& to, const PointInfo& near, const PointInfo& far) {

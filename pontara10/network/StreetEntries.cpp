@@ -30,13 +30,15 @@ bool IsForWholeStreet(Entry entry, const TCApproach& first, const TCApproach& la
     return entered * entered > part * whole; // half is as far off as double
 }
 
+void AddTo(SIM_Overridable& entered, SIM_Overridable more) {
+    entered = MakeOverridden(AddChk(OverridableValue(entered), OverridableValue(more)));
+}
+
 // Makes the last of two parts the whole street. The way back tells whether somebody has entered
 // something for this part alone.
 void AddUp(Entry entry, const TCApproach& first, TCApproach& last, const TCApproach& wayBack) {
     if (!IsOverridden(first.*entry) && !IsOverridden(last.*entry)) return;
-    if (!IsForWholeStreet(entry, first, last, wayBack))
-        last.*entry =
-            MakeOverridden(AddChk(OverridableValue(first.*entry), OverridableValue(last.*entry)));
+    if (!IsForWholeStreet(entry, first, last, wayBack)) AddTo(last.*entry, first.*entry);
 }
 
 } // namespace
@@ -72,6 +74,5 @@ void JoinEntries(const StreetPart& a, const StreetPart& b) {
 void KeepEntriesOfBoth(const TCApproach& outer, TCApproach& inner) {
     for (const auto entry : kOfWholeStreets)
         if (IsOverridden(outer.*entry) && IsOverridden(inner.*entry))
-            inner.*entry = MakeOverridden(
-                AddChk(OverridableValue(outer.*entry), OverridableValue(inner.*entry)));
+            AddTo(inner.*entry, outer.*entry);
 }
