@@ -23,7 +23,7 @@ double majorQueueFreeProbability(const Approach& major, double vehicleLength);
 QueueFree computeRankTwoCapacities(Intersection& node);
 
 // A crossing in two steps with room for storage vehicles in the median. majorLeft is the flow that
-// turns left there too.
+// turns left there too. Never less than at once: nobody has to wait there.
 double twoStageCapacity(int storage, double stage1, double stage2, double majorLeft,
                         double oneStage);
 

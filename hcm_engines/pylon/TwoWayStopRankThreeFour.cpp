@@ -39,17 +39,15 @@ static int medianStorageVehicles(const Intersection& node, const Approach& minor
 
 double twoStageCapacity(int storage, double stage1, double stage2, double majorLeft,
                         double oneStage) {
-    if (stage1 == overCapacity || stage2 == overCapacity) return overCapacity;
-    const double factor = round3(1 - 0.32 * std::exp(-1.3 * std::sqrt(storage)));
     const double second = stage2 - majorLeft;
-    if (second < 0) return overCapacity; // the major left turns alone take more than it holds
-    // Where the second stage serves no more than a crossing at once, the formula below has poles
-    // and grows without end; this is what it comes to just before.
-    if (second <= oneStage) return factor * second;
+    if (second <= oneStage) return oneStage; // nobody has to wait in the median
+    const double factor = round3(1 - 0.32 * std::exp(-1.3 * std::sqrt(storage)));
     const double y = round3(std::max(stage1 - oneStage, 0.0) / (second - oneStage));
-    if (y == 1) return factor / (storage + 1.0) * (storage * second + oneStage);
-    return factor / (std::pow(y, storage + 1.0) - 1) *
-           (y * (std::pow(y, storage) - 1) * second + (y - 1) * oneStage);
+    double staged = factor / (storage + 1.0) * (storage * second + oneStage);
+    if (y != 1)
+        staged = factor / (std::pow(y, storage + 1.0) - 1) *
+                 (y * (std::pow(y, storage) - 1) * second + (y - 1) * oneStage);
+    return std::max(oneStage, staged);
 }
 
 static void setTwoStageCapacity(Movement& movement, int storage, double majorLeft) {
@@ -82,8 +80,7 @@ static void rankThreeCapacity(const Intersection& node, const MinorSide& side, b
                 round3(tee ? ownCrosswalk * queues1 * queues2 : ownCrosswalk * near));
     movement._movementcapacity_stage2 = reduced(movement._potentialCapacity_stage2,
                                                 tee ? farCrosswalk : round3(farCrosswalk * far));
-    setTwoStageCapacity(movement, medianStorageVehicles(node, side.own),
-                        leftUTurnFlow(tee ? side.far : side.near));
+    setTwoStageCapacity(movement, medianStorageVehicles(node, side.own), leftUTurnFlow(side.near));
 }
 
 static void computeRankThreeCapacities(const Intersection& node, const MinorSide& first,

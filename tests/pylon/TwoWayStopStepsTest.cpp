@@ -271,12 +271,41 @@ TEST(TwoWayStopSteps, QueueFreeProbability) {
 
 TEST(TwoWayStopSteps, TwoStageCapacity) {
     EXPECT_NEAR(twoStageCapacity(1, 600, 700, 100, 400), 456.5, 1e-9); // 0.913 / 2 x (600 + 400)
-    EXPECT_EQ(twoStageCapacity(1, -2, 700, 100, 400), -2);
-    // No more than the second stage can take beside the major left turns: 0.913 x 400, 0.913 x 40
-    EXPECT_NEAR(twoStageCapacity(1, 600, 500, 100, 400), 365.2, 1e-9);
-    EXPECT_NEAR(twoStageCapacity(1, 450, 340, 300, 250), 36.52, 1e-9);
-    // the median is full of left-turning traffic
-    EXPECT_EQ(twoStageCapacity(1, 600, 300, 500, 100), -2);
+    // Nobody has to wait in a median that is no help, is crowded or is full of left-turning traffic
+    EXPECT_EQ(twoStageCapacity(1, 410, 520, 100, 400), 400); // not 0.913 x 407
+    EXPECT_EQ(twoStageCapacity(1, 600, 500, 100, 400), 400);
+    EXPECT_EQ(twoStageCapacity(1, 600, 300, 500, 100), 100);
+}
+
+// Those who leave a side street, while 200 an hour turn left into it and 500 pass each way
+struct SideStreet {
+    int oppositeLefts = 0; // at four legs
+    int uTurns = 0;
+    int storage = 0;
+    bool turnLane = false;
+
+    double Capacity() const {
+        const TwoWayStopRecord record = makeTwoWayStop();
+        auto& east = oppositeLefts > 0
+                         ? addApproach(*record, "EB", 0, {{"L", 1, oppositeLefts}, {"T", 1, 500}})
+                         : addApproach(*record, "EB", 0, {{"U", 0, uTurns}, {"T", 1, 500}});
+        auto& west = addApproach(*record, "WB", 0, {{"L", 1, 200}, {"T", 1, 500}});
+        east.twoWayLeftTurnLane = west.twoWayLeftTurnLane = turnLane;
+        addApproach(*record, "NB", 1, {{"L", 1, 20}, {"R", 1, 50}})
+            .numberOfVehiclesInMedianStorage = storage;
+        if (oppositeLefts > 0) addApproach(*record, "SB", 1, {{"L", 1, 20}, {"R", 1, 50}});
+        return double(compute(*record).minorApproach1.actualCapacity_Lane[0]);
+    }
+};
+
+TEST(TwoWayStopSteps, RoomInTheMedianNeverHarms) {
+    const double atOnce = SideStreet{}.Capacity();
+    EXPECT_GT(SideStreet{.turnLane = true}.Capacity(), 1.5 * atOnce);
+    for (const int lefts : {0, 100, 200, 400})
+        for (int storage = 1; storage < 4; ++storage)
+            EXPECT_GE((SideStreet{.oppositeLefts = lefts, .storage = storage}.Capacity()),
+                      (SideStreet{.oppositeLefts = lefts, .storage = storage - 1}.Capacity()))
+                << lefts << " left turns opposite, room for " << storage;
 }
 
 // More pedestrians than the crosswalk can take leave no capacity, not a negative one that looks
@@ -461,7 +490,7 @@ TEST(TwoWayStopSteps, CrosswalksAndQueuesReduceEachCapacity) {
         double capacity, firstStage, secondStage, inTwoStages;
     } cases[] = {
         {false, 2, 271, 0.875, 0.739, 182.6, 519.7, 296.9, 201.9},
-        {true, 1, 271, -1, 0.739, 202.2, 439.2, 455.7, 246.2},
+        {true, 1, 271, -1, 0.739, 202.2, 439.2, 455.7, 296.4},
     };
     for (const auto& c : cases) {
         const TwoWayStopRecord record = makeTwoWayStop();
