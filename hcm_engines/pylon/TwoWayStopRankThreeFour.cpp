@@ -24,17 +24,23 @@ static double leftByQueues(double queueFree) {
     return queueFree == overCapacity ? 0 : queueFree;
 }
 
-// A two-way left-turn lane of the major street that nobody there turns from has room for one
-// vehicle.
+static bool anyoneTurnsLeft(const Approach& major) {
+    return std::any_of(std::begin(major.movementsAtIntersection),
+                       std::end(major.movementsAtIntersection), [&](const Movement& listed) {
+                           return suffixLetter(listed) == 'L' && movementExists(major, listed);
+                       });
+}
+
+// A two-way left-turn lane of the major street that nobody there turns left from has room for one
+// vehicle. Who turns back there takes room by the flow, as in any median.
 static int medianStorageVehicles(const Intersection& node, const Approach& minor) {
     if (!approachPresent(minor)) return 0;
-    const auto freeTurnLane = [](const Approach& major, const RecordBool* exists) {
-        return approachPresent(major) && major.twoWayLeftTurnLane == 1 && !exists[0] && !exists[1];
+    const auto freeTurnLane = [](const Approach& major) {
+        return approachPresent(major) && major.twoWayLeftTurnLane == 1 && !anyoneTurnsLeft(major);
     };
     const int storage = minor.numberOfVehiclesInMedianStorage;
     if (storage != 0) return storage;
-    return freeTurnLane(node.majorApproach1, node.doesMovementExist) ||
-           freeTurnLane(node.majorApproach2, node.doesMovementExist + 4);
+    return freeTurnLane(node.majorApproach1) || freeTurnLane(node.majorApproach2);
 }
 
 double twoStageCapacity(int storage, double stage1, double stage2, double majorLeft,

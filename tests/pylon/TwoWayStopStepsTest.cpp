@@ -308,6 +308,15 @@ TEST(TwoWayStopSteps, RoomInTheMedianNeverHarms) {
                 << lefts << " left turns opposite, room for " << storage;
 }
 
+TEST(TwoWayStopSteps, WhoTurnsBackInATurnLaneTakesLittleOfItsRoom) {
+    const auto capacity = [](int uTurns) {
+        return SideStreet{.uTurns = uTurns, .turnLane = true}.Capacity();
+    };
+    EXPECT_NEAR(capacity(1), capacity(0), 2);
+    EXPECT_GT(capacity(60), SideStreet{.uTurns = 60}.Capacity());
+    EXPECT_LT(capacity(60), capacity(1));
+}
+
 // More pedestrians than the crosswalk can take leave no capacity, not a negative one that looks
 // like a short delay.
 TEST(TwoWayStopSteps, ACrosswalkThatIsNeverFreeClosesTheMovement) {
