@@ -217,3 +217,17 @@ TEST(TwoWayTexts, SignsAndTheirNotes) {
         EXPECT_EQ(notes, c.note) << c.expected;
     }
 }
+
+TEST(TwoWayTexts, TrafficWithoutCapacityHasNoFigures) {
+    Town town;
+    LayPublishedTee(town, 240, 160);
+    HCM6thApproachInformationT lanes{};
+    lanes.signControl = UNSIGNAL_STOP;
+    for (const double code : {-1.0, -2.0}) { // nobody gets through, more come than get through
+        lanes.delayMinorApproach_Lane[0] = lanes.volumeToCapacityRatio[0] = code;
+        for (const StopDataType type : {sdtDelay, sdtVolumeToCapacity})
+            EXPECT_EQ(TwoWayResults::GetDataToBeDisplayedForCurrentLaneGroup(lanes, 0, town.Leg(NB),
+                                                                             type, LN_LEFT_TURN),
+                      "-");
+    }
+}

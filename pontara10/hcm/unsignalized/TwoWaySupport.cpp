@@ -143,7 +143,7 @@ void ReadBackHeadways(TCLaneGroup& group, const MovementRecord& computed,
 // ---- texts ----
 
 std::string FormatResultValue(double value, const std::string& text) {
-    if (value == kNotComputed) return "-";
+    if (value < 0) return "-"; // nobody gets through
     return value == 0 ? "" : text;
 }
 
