@@ -153,32 +153,51 @@ TEST_F(Sidewalks, BicyclesOfBothEditions) {
 // At a T both crosswalks over the main street walk with the side street's green, whichever side
 // that is on, and cyclists on the main street pass the side street's width.
 TEST(TeeSidewalks, CrossWithWhoeverDoesNotDriveOverThem) {
-    for (const int stem : {NB, SB}) {
-        SCOPED_TRACE(stem);
-        Town town;
-        town.Change([&] {
-            town.build.Signal(1, 0, 0);
-            town.Tee(stem);
-            for (const char* leg : {"EB", "WB"}) town.build.Leg(1, leg, {0, 0}, {2, 500}, {0, 0});
-            town.build.Leg(1, stem == NB ? "NB" : "SB", {1, 100}, {}, {1, 100});
-        });
-        const auto& drawn = static_cast<const TSignalized&>(*town.net.Drawn().Node(1));
-        const auto phaseAcross = [&](int leg) {
-            return SIM_HCM6thPed::CalculateCrosswalkPhase(&drawn, leg);
-        };
-        const int ofStem = town.Group(stem, LN_LEFT_TURN).PhaseId(SIM_PROTECTED, 0);
-        ASSERT_GT(ofStem, 0);
-        EXPECT_EQ(phaseAcross(EB), ofStem);
-        EXPECT_EQ(phaseAcross(WB), ofStem);
-        EXPECT_EQ(phaseAcross(stem),
-                  town.Group(stem == NB ? EB : WB, LN_THRU).PhaseId(SIM_PROTECTED, 0));
-        for (const int leg : {EB, WB})
-            EXPECT_EQ(SIM_HCM6thBicycle::GetCrossStreetWidth(&drawn, leg),
-                      drawn.GetLink(stem)->GetStopBarLength());
-        for (const int leg : {EB, WB, stem})
-            EXPECT_EQ(drawn.GetLink(leg)->mLinkPedestrianPhase, phaseAcross(leg))
-                << "the simulation's, across " << leg;
-    }
+    const struct {
+        const char* name;
+        NetworkBuilder::Movement left, right;
+        const char* leftTurn;
+    } sideStreets[] = {{"left turns with a green of their own", {1, 100}, {1, 100}, "Split"},
+                       {"permitted left turns", {1, 100}, {1, 100}, "Perm"},
+                       {"permitted left turns in the only lane", {1, 100}, {0, 100, true}, "Perm"},
+                       {"right turns alone", {}, {1, 100}, nullptr}};
+    for (const int stem : {NB, SB})
+        for (const auto& side : sideStreets) {
+            SCOPED_TRACE(std::string(stem == NB ? "from the south, " : "from the north, ") +
+                         side.name);
+            Town town;
+            town.Change([&] {
+                town.build.Signal(1, 0, 0);
+                town.Tee(stem);
+                for (const char* leg : {"EB", "WB"})
+                    town.build.Leg(1, leg, {0, 0}, {2, 500}, {0, 0});
+                town.build.Leg(1, stem == NB ? "NB" : "SB", side.left, {}, side.right);
+            });
+            if (side.leftTurn)
+                town.Change([&] {
+                    static_cast<TSSignal&>(town.Node())
+                        .SetLaneGroupTurnType(stem, LN_LEFT_TURN, side.leftTurn);
+                });
+            const auto& drawn = static_cast<const TSignalized&>(*town.net.Drawn().Node(1));
+            const auto phaseAcross = [&](int leg) {
+                return SIM_HCM6thPed::CalculateCrosswalkPhase(&drawn, leg);
+            };
+            const TSLaneGroup& turn =
+                town.Group(stem, side.leftTurn ? LN_LEFT_TURN : LN_RIGHT_TURN);
+            const int ofStem =
+                std::max(turn.PhaseId(SIM_PROTECTED, 0), turn.PhaseId(SIM_PERMITTED, 0));
+            ASSERT_GT(ofStem, 0);
+            EXPECT_EQ(phaseAcross(EB), ofStem);
+            EXPECT_EQ(phaseAcross(WB), ofStem);
+            EXPECT_EQ(phaseAcross(stem),
+                      town.Group(stem == NB ? EB : WB, LN_THRU).PhaseId(SIM_PROTECTED, 0));
+            for (const int leg : {EB, WB})
+                EXPECT_EQ(SIM_HCM6thBicycle::GetCrossStreetWidth(&drawn, leg),
+                          drawn.GetLink(stem)->GetStopBarLength());
+            for (const int leg : {EB, WB, stem})
+                EXPECT_EQ(drawn.GetLink(leg)->mLinkPedestrianPhase, phaseAcross(leg))
+                    << "the simulation's, across " << leg;
+        }
 }
 
 TEST_F(Sidewalks, CrossBesideAOneWayStreetWithThoseWhoComeFromItsOtherEnd) {

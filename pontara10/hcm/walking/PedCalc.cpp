@@ -60,7 +60,8 @@ void PedCalcBase::SetDefaultAdjustedPedSpeed() {
 }
 
 // Pedestrians walk with the through traffic that passes beside them: from their one side, or from
-// the other where that would drive over them or nobody comes.
+// the other where that would drive over them or nobody comes. Where neither has a green of its own,
+// as at a T with a permitted left turn, they do as the simulated ones.
 int PedCalcBase::CalculateCrosswalkPhase(const TSignalized* signal, int approach) {
     const TLink* link = signal ? signal->GetLink(approach) : nullptr;
     if (!link) return 0;
@@ -75,7 +76,7 @@ int PedCalcBase::CalculateCrosswalkPhase(const TSignalized* signal, int approach
     const int green = greenOf(usual);
     if (green != 0 && !AreOneStreet(crossed, usual)) return green;
     const int otherGreen = AreOneStreet(crossed, other) ? 0 : greenOf(other);
-    return otherGreen != 0 ? otherGreen : green;
+    return otherGreen != 0 ? otherGreen : signal->FindLinkPedestrianPhase(approach);
 }
 
 int PedCalcBase::CalculateCrosswalkVehLanesNumber(const TLink* link) {
