@@ -591,7 +591,10 @@ std::optional<DrawnCrossing> SIM_NetworkTerrain::MeasureCrossing(int node, int a
     const TLink* reverse = drawn->GetReverseLink(approach);
     if (!reverse) return crossing;
     const PointInfo &nearEdge = link->mOutlinePnts[8], &farEdge = reverse->mOutlinePnts[11];
-    crossing.medianWidth = distance(nearEdge, farEdge);
+    // Where bays for left turns are wider than the median, the two directions overlap.
+    const LineInfo path = LineBetween(right, left);
+    if (PointToStation(path, farEdge).station > PointToStation(path, nearEdge).station)
+        crossing.medianWidth = distance(nearEdge, farEdge);
     crossing.nearLength = distance(nearEdge, right);
     crossing.farLength = distance(left, farEdge);
     crossing.farThroughLanes = static_cast<int>(std::ranges::count_if(

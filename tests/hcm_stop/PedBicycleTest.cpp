@@ -244,3 +244,18 @@ TEST(TwoWayStopCrosswalk, KeepsItsLengthsAtAnExtremeElevation) {
         EXPECT_NO_THROW(town.Node().PerformTWSCPedestrianAnalysis(kHcm6th));
     }
 }
+
+// The westbound left turns' lane of 12 feet takes its room out of the median.
+TEST(TwoWayStopCrosswalk, HasARefugeInWhatTurnLanesLeaveOfTheMedian) {
+    for (const bool metric : {false, true})
+        for (const auto& [width, refuge] :
+             {std::pair{0, false}, {6, false}, {12, false}, {16, false}, {18, true}, {24, true}}) {
+            SCOPED_TRACE(std::to_string(width) + (metric ? " feet, metric" : " feet"));
+            Town town;
+            LayPublishedTee(town, 240, 160);
+            town.Change([&] { town.Leg(WB).FMedianWidth = MakeOverridden(width); });
+            if (metric) town.net.convertUnits(true);
+            for (const HcmEdition& edition : {kHcm2010, kHcm6th})
+                EXPECT_EQ(TWSCPedestrians(town.Leg(WB), edition).GetMedianPresent(), refuge);
+        }
+}

@@ -1,12 +1,21 @@
 #include "PonTWSCPedestrians.h"
 #include "PonNodeUnit.h"
 #include "PonTIAVolumes.h"
+#include "UsUnits.h"
 #include <algorithm>
 #include <cmath>
 
 namespace {
 
-constexpr int kWidestGapWithoutMedian = 5;
+// A metric network keeps lengths in decimetres.
+double Feet(const TCApproach& approach, double length) {
+    return approach.ApproachNet().mIsMetric ? length * us_units::kFeetPerDecimetre : length;
+}
+
+bool HasMedian(const TCApproach& approach, const DrawnCrossing& street) {
+    constexpr double kWidestGapWithoutMedian = 5; // feet
+    return Feet(approach, street.medianWidth) > kWidestGapWithoutMedian;
+}
 
 double Growth(double exponent) { // stays finite
     return std::exp(std::min(exponent, 500.0));
@@ -33,7 +42,7 @@ std::optional<DrawnCrossing> TWSCPedestrians::Measured() const {
 bool TWSCPedestrians::GetMedianPresent() const {
     const auto street = Measured();
     const bool stored = approach.*edition.medianPresent != 0;
-    const bool present = street ? street->medianWidth > kWidestGapWithoutMedian : stored;
+    const bool present = street ? HasMedian(approach, *street) : stored;
     if (present != stored)
         for (const HcmEdition& affected : {kHcm2010, kHcm6th}) {
             // it leaves the older one alone
@@ -55,7 +64,7 @@ int TWSCPedestrians::GetCrossWalkLength(TWSCCrosswalk crosswalk, bool aIsDefault
     const auto street = Measured();
     if (!street || (approach.*fields.lengthByUser && !aIsDefault)) return stored;
     double length = street->wholeLength;
-    if (street->medianWidth > kWidestGapWithoutMedian) length = street->nearLength;
+    if (HasMedian(approach, *street)) length = street->nearLength;
     if (crosswalk == TWSCCrosswalk::Additional) length = street->farLength;
     const int16_t measured = Held(std::floor(length + 0.5));
     if (!aIsDefault) stored = measured;
@@ -149,9 +158,8 @@ void TWSCPedestrians::SetPedestrianPlatooning(TWSCCrosswalk crosswalk, bool plat
 // ---- the analysis ----
 
 TWSCPedCrossing TWSCPedestrians::Cross(TWSCCrosswalk crosswalk) const {
-    // A metric network keeps lengths in decimetres and the speed in metres a second; the
-    // procedure's width is one in feet.
-    constexpr double kDecimetresPerMetre = 10, kFeetPerDecimetre = 0.328084;
+    // A metric network keeps the speed in metres a second. The procedure's width is one in feet.
+    constexpr double kDecimetresPerMetre = 10;
     const TCNode& node = approach.Node();
     const bool metric = approach.ApproachNet().mIsMetric;
     return TWSCPedCrossingDelay(
@@ -162,7 +170,7 @@ TWSCPedCrossing TWSCPedestrians::Cross(TWSCCrosswalk crosswalk) const {
          .lanes = GetThroughLanesCrossed(crosswalk),
          .walkSpeed = node.TWSCPedWalkSpeed(edition) * (metric ? kDecimetresPerMetre : 1),
          .clearanceTime = node.TWSCPedClearanceTime(edition),
-         .width = Round(GetCrossWalkWidth() * (metric ? kFeetPerDecimetre : 1)),
+         .width = Round(Feet(approach, GetCrossWalkWidth())),
          .length = GetCrossWalkLength(crosswalk)});
 }
 
