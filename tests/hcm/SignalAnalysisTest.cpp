@@ -434,6 +434,27 @@ TYPED_TEST(SignalAnalysis, AOneWayStreetWithoutLeftTurnsGetsItsGreen) {
     EXPECT_LT(r.TimerGroupStorageRatio[1][2][2], 1);
 }
 
+// Phases 4 and 7, the street's own and that of its left turn, run side by side until the longer one
+// ends.
+TYPED_TEST(SignalAnalysis, AStreetWhoseOtherSideIsClosedKeepsItsGreen) {
+    for (const auto& [own, left] : {std::pair{450, 130}, {450, 450}, {200, 450}}) {
+        TestSignal signal;
+        signal.Lanes("WB", {}, {}, {});
+        static_cast<TSPhase&>(signal.Phase(4)).SetPhaseData(own, itmaxSplit);
+        static_cast<TSPhase&>(signal.Phase(7)).SetPhaseData(left, itmaxSplit);
+        const auto& r = signal.Results<TypeParam>();
+        const double flow = TypeParam::is6th ? 1900 * (1 - 0.0078 * 2) : 1900 / 1.02;
+        EXPECT_NEAR(r.CycleLength[1], 100, 0.01);
+        EXPECT_NEAR(r.MovementControlDelay(EB, LN_THRU), DelayByHand(310, flow, 40.5), 0.02)
+            << own << ", " << left;
+
+        signal.Node().SetNodeData(ACTUATED_CONTROLLER_TYPE, itControlType);
+        signal.Phase(4).mPhaseRecall = NO_RECALL;
+        signal.Phase(7).mPhaseRecall = MAX_RECALL;
+        EXPECT_EQ(signal.Results<TypeParam>().PhaseRecall2MaxN[1][4], 0) << own << ", " << left;
+    }
+}
+
 TYPED_TEST(SignalAnalysis, TheStemOfATOnAOneWayStreetKeepsItsLeftTurns) {
     TestSignal signal(TestSignal::Legs::NoNorthLeg);
     signal.Lanes("EB", {}, {}, {});

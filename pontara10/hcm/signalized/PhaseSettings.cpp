@@ -23,9 +23,23 @@ const TCPhase* Serving(const TCLaneGroup& group, int phase) {
                                                 : SinglePrimePhase(group);
 }
 
+bool ServesApproach(const ApproachSlots& slots, int k, int phase) {
+    const auto runs = [phase](const TCLaneGroup* group) {
+        return group &&
+               (group->HasPhase(phase, SIM_PROTECTED) || group->HasPhase(phase, SIM_PERMITTED));
+    };
+    return runs(slots.ColumnLeftLaneGroups[k]) || runs(slots.ColumnThruLaneGroups[k]) ||
+           runs(slots.ColumnRightLaneGroups[k]);
+}
+
 // The plan's phase that the engine knows as this one; null where the engine is to have none.
 const TCPhase* TimingOf(const ApproachSlots& slots, int phase) {
     if (GetPhaseLeftModeN(slots, phase).empty()) return nullptr;
+    // Nobody comes towards a stem, so all of it has the green of its street, also where the plan
+    // gives its left turn a phase beside that.
+    if (const int stem = LookupLocalApproachIndex(phase);
+        slots.IsStem(stem) && ServesApproach(slots, stem, phase))
+        return slots.ColumnApproaches[stem]->Node().Plan()->GetCPhaseObject(phase);
     const TCLaneGroup* group = slots.GetCurrentLaneGroup(phase, true);
     const TCPhase* timing = group ? Serving(*group, phase) : nullptr;
     if (timing || IsLeftMovement(phase)) return timing;
@@ -41,16 +55,24 @@ const TCPhase* TimingOf(const ApproachSlots& slots, int phase) {
     return nullptr;
 }
 
-std::string CheckMinGreen(int phase, const TCPhase& timing) {
+// Tenths of a second. The plan may give the left turn of a stem a phase beside that of its street,
+// and the shorter one of them goes on until the other ends.
+int LongestGreen10(const ApproachSlots& slots, int phase, const TCPhase& timing) {
+    return slots.IsStem(LookupLocalApproachIndex(phase))
+               ? std::max(timing.mExtendedSplit - timing.PhaseYelPlusRedTime(), 0)
+               : MaxGreen10(timing);
+}
+
+std::string CheckMinGreen(const ApproachSlots& slots, int phase, const TCPhase& timing) {
     if (timing.mPhaseMinGreen < kShortestMinGreen)
         return "Min green cannot be less than 2 seconds, (Phase " + std::to_string(phase) + ").";
-    return timing.mPhaseMinGreen > MaxGreen10(timing)
+    return timing.mPhaseMinGreen > LongestGreen10(slots, phase, timing)
                ? "Min green cannot be greater than Max Green."
                : "";
 }
 
-bool WalkOutlastsGreen(int phase, const TCPhase& timing) {
-    return !IsLeftMovement(phase) && PedGreen10(timing) > MaxGreen10(timing);
+bool WalkOutlastsGreen(const ApproachSlots& slots, int phase, const TCPhase& timing) {
+    return !IsLeftMovement(phase) && PedGreen10(timing) > LongestGreen10(slots, phase, timing);
 }
 
 bool Leads(const TCTimePlan& plan, int first, int second) {
@@ -89,10 +111,10 @@ template <class E> std::string PhaseSettings<E>::GetPhaseSettings(const SignalRe
     for (int phase = 1; phase <= kNemaPhases; ++phase) {
         const TCPhase* timing = TimingOf(reading.slots, phase);
         if (!timing) continue;
-        if (std::string message = CheckMinGreen(phase, *timing);
+        if (std::string message = CheckMinGreen(reading.slots, phase, *timing);
             !message.empty() && !reading.caller.IsModel())
             return message;
-        if (WalkOutlastsGreen(phase, *timing) && !MayShortenWalk(reading))
+        if (WalkOutlastsGreen(reading.slots, phase, *timing) && !MayShortenWalk(reading))
             return "Pedestrian Green has to be less than Phase Max Green.";
         ReadPhase(reading, phase, *timing);
     }
@@ -113,8 +135,8 @@ bool PhaseSettings<E>::viewmodelDoGetPhaseSettings(const TSSignal& currentNode,
     for (int phase = 1; aDlgMsg.empty() && phase <= kNemaPhases; ++phase) {
         const TCPhase* timing = TimingOf(slots, phase);
         if (!timing) continue;
-        aDlgMsg = CheckMinGreen(phase, *timing);
-        if (aDlgMsg.empty() && WalkOutlastsGreen(phase, *timing) &&
+        aDlgMsg = CheckMinGreen(slots, phase, *timing);
+        if (aDlgMsg.empty() && WalkOutlastsGreen(slots, phase, *timing) &&
             !(currentNode.*E::fields.approved.reducedPedGreen))
             aDlgMsg = kShortenWalkQuestion;
     }
@@ -136,14 +158,14 @@ void PhaseSettings<E>::ReadPhase(const SignalReading<E>& reading, int phase,
                                  const TCPhase& timing) {
     auto& in = reading.parameters;
     const bool isLeft = IsLeftMovement(phase);
+    const int maxGreen = LongestGreen10(reading.slots, phase, timing);
     in.PhasePassTimeN[1][phase] = Seconds(timing.mVehicleExtension10);
-    in.PhaseMaxGreenN[1][phase] = Seconds(MaxGreen10(timing));
+    in.PhaseMaxGreenN[1][phase] = Seconds(maxGreen);
     in.PhaseMinGreenN[1][phase] = Seconds(timing.mPhaseMinGreen);
     in.PhaseYellowN[1][phase] = Seconds(timing.mPhaseYellowTime);
     in.PhaseRedClearN[1][phase] = Seconds(timing.mPhaseAllRedtime);
     if constexpr (E::is6th) in.PhaseIntergreenN[1][phase] = Seconds(timing.PhaseYelPlusRedTime());
-    in.PhasePedGreenN[1][phase] =
-        isLeft ? 0 : Seconds(std::min(PedGreen10(timing), MaxGreen10(timing)));
+    in.PhasePedGreenN[1][phase] = isLeft ? 0 : Seconds(std::min(PedGreen10(timing), maxGreen));
 
     const int recall = reading.node.Plan()->GetRecall(timing.mPhaseId);
     in.PhaseRecall2MaxN[1][phase] = recall == MAX_RECALL || (recall >= COORD_RECALL && !isLeft);
