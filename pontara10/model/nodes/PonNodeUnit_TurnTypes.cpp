@@ -191,12 +191,24 @@ bool HasItsWay(const TCSignal& node, const TCLaneGroup& group, SIM_ProtPermPhase
     return true;
 }
 
-// The right turn that overlaps with a left turn follows it into its new phases.
-void KeepOverlap(const TCSignal& node, const TCLaneGroup& left, const SIM_PhaseIdsBlock& former) {
+// Whoever overlaps with a left turn that drives with its street is in the way of those who come
+// towards it, once these have green beside it again.
+bool MeetsOncoming(const TCSignal& node, const TCLaneGroup& right, const TCLaneGroup& main) {
+    const TCLaneGroup* oncoming = MovementBack(node, main);
+    return InUse(oncoming) && NeedPhasesApart(right, SIM_PROTECTED, *oncoming, SIM_PROTECTED);
+}
+
+// The right turn that overlaps with a left turn follows it into its new phases. Where the left turn
+// only gives way from now on, it keeps its green, but not that of the left turn's street.
+void KeepOverlap(TCSignal& node, const TCLaneGroup& left, const SIM_PhaseIdsBlock& former) {
     const SIM_PhaseIdsBlock& now = left.ProtPhases();
     TCLaneGroup* right = MovementBack(node, left);
-    if (!right || right->mLaneGroupDirection < LN_RIGHT_TURN || Empty(former) || Empty(now) ||
+    if (!right || right->mLaneGroupDirection < LN_RIGHT_TURN || Empty(former) ||
         Same(former, now) || !ContainsAll(right->ProtPhases(), former))
+        return;
+    const TCApproach& approach = left.LaneGroupApproach();
+    const TCLaneGroup& main = *approach.GetLaneGroup(MainMovementForTurnType(approach));
+    if (Empty(now) && !(Same(former, main.ProtPhases()) && MeetsOncoming(node, *right, main)))
         return;
     SIM_PhaseIdsBlock prot = right->ProtPhases();
     for (int entry = 3; entry >= 0; --entry)
@@ -206,6 +218,8 @@ void KeepOverlap(const TCSignal& node, const TCLaneGroup& left, const SIM_PhaseI
         if (phase > 0 && !HasItsWay(node, *right, SIM_PROTECTED, phase)) return;
     PhaseIdsBlockAddAll(prot, now);
     right->SetPhases(prot, right->PermPhases(), right->mIsFlashingYellowArrow);
+    if (Empty(prot) && Empty(right->PermPhases()))
+        node.SetLaneGroupTurnType(right->mLaneGroupApproachId, right->mLaneGroupDirection, "Perm");
 }
 
 } // namespace

@@ -251,6 +251,39 @@ TEST(Intersection, AnOverlapFollowsItsLeftTurn) {
     EXPECT_NE(right.ProtPhases()[1], 0);
 }
 
+// Who turns right out of the west leg enters the street that those from the north drive along.
+TEST(Intersection, BothSidesOfAStreetRunTogetherAgainAfterASplitPhase) {
+    const struct {
+        const char *overlap, *after;
+        bool isOneWay;
+    } cases[] = {{"pm+ov", "Perm", false},
+                 {"pt+ov", "Prot", false},
+                 {"Over", "Perm", false},
+                 {"pm+ov", "custom", true}}; // nobody comes from the north: it keeps its green
+    for (const auto& c : cases) {
+        N1 n1;
+        TSSignal& signal = n1.signal();
+        const auto choose = [&](const char* leg, int turn, const char* type) {
+            signal.SetLaneGroupTurnType(NetworkBuilder::Slot(leg), turn, type);
+        };
+        if (c.isOneWay) {
+            n1.through("SB").SetData(0, itVolume);
+            n1.through("SB").SetData(0, IT_LANE_GROUP_LANES);
+        }
+        GiveLane(n1, Turn(signal, "NB", LN_LEFT_TURN), 100);
+        GiveLane(n1, Turn(signal, "EB", LN_RIGHT_TURN), 100);
+        choose("NB", LN_LEFT_TURN, "Prot");
+        choose("EB", LN_RIGHT_TURN, c.overlap);
+        choose("NB", LN_LEFT_TURN, "Split");
+        choose("NB", LN_LEFT_TURN, "Perm");
+        EXPECT_STREQ(TCSignal::TurnTypeName(
+                         signal.GetLaneGroupTurnType(NetworkBuilder::Slot("EB"), LN_RIGHT_TURN)),
+                     c.after)
+            << c.overlap;
+        if (!c.isOneWay) EXPECT_NE(n1.plan().mTimePlanRings[2], n1.plan().mTimePlanRings[6]);
+    }
+}
+
 // It rests in green, and the side street is served when somebody comes.
 TEST(Intersection, TheMainStreetsRecallStaysWhereItIs) {
     for (const auto control :
