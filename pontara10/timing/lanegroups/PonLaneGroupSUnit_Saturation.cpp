@@ -303,8 +303,9 @@ double TSLaneGroup::CalcLeftFactor(SIM_ReportRows* asa, bool bDoRept, double ass
         return profile;
     };
     constexpr int kBoth = 2;
+    const TGreenFlowPattern arrow = phases(*this, SIM_PROTECTED, true);
     TGreenFlowPattern permitted = phases(*this, kBoth, true);
-    permitted.RemoveIfNonZeroSourceFlow(phases(*this, SIM_PROTECTED, true));
+    permitted.RemoveIfNonZeroSourceFlow(arrow);
     const TGreenFlowPattern opposed = phases(*opposing, kBoth, true);
     turn.anyGreen = phases(*this, kBoth, false).TotalTimeFlowRateOverBase(0);
     turn.green = permitted.TotalTimeFlowRateOverBase(0);
@@ -334,7 +335,9 @@ double TSLaneGroup::CalcLeftFactor(SIM_ReportRows* asa, bool bDoRept, double ass
     turn.FindTimeBeforeOpposing();
     const double queue = turn.OpposingQueue(opposingLefts, opposing->GetLostTime10());
     const int start = bHCM ? 0 : plan->GetRefOffset(false);
-    const int lag = opposed.TimeToNotZeroInterval(start) - permitted.TimeToNotZeroInterval(start);
+    int lag = opposed.TimeToNotZeroInterval(start) - permitted.TimeToNotZeroInterval(start);
+    // Where no arrow serves the lane, it is free until the opposing side has green.
+    if (arrow.TotalTimeFlowRateOverBase(0) == 0) lag = std::min(lag, 0);
     turn.gq =
         std::clamp<double>(std::clamp<double>(queue, 0, turn.opposingGreen) + lag, 0, turn.green);
     (bHCM ? HCM_gQ : _gQ) = turn.gq / 10;

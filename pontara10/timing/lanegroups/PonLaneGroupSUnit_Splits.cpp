@@ -34,15 +34,20 @@ const TSLaneGroup* FindSharedLeft(const TSLaneGroup& group) {
     return nullptr;
 }
 
-// Whether all of a phase's green lies in that of one of the group's own phases.
+// Whether all of a phase's green lies in that of one of the group's own phases. This doesn't ask
+// when they begin: while new splits are sought, that is still told by the former ones.
 bool RunsWithin(const TSLaneGroup& group, int id) {
     const TSTimePlan& plan = *group.SPlan();
     const TSPhase* phase = id > 0 ? plan.GetPhaseObject(id) : nullptr;
+    const auto isLast = [&plan](int p) {
+        return plan.LastPhaseOf(plan.mTimePlanBarriers[p], plan.mTimePlanRings[p]) == p;
+    };
     const auto holds = [&](int own) {
         const TSPhase* around = own > 0 ? plan.GetPhaseObject(own) : nullptr;
-        return around && ModCycle(phase->mPhaseOffset - around->mPhaseOffset, plan.mTimePlanCycle) +
-                                 phase->mExtendedSplit <=
-                             around->mExtendedSplit;
+        if (!around || plan.mTimePlanBarriers[own] != plan.mTimePlanBarriers[id]) return false;
+        const bool beginTogether = plan.dynPhPosn[own] == 1 && plan.dynPhPosn[id] == 1,
+                   endTogether = isLast(own) && isLast(id);
+        return (beginTogether || endTogether) && phase->mExtendedSplit <= around->mExtendedSplit;
     };
     return phase && (std::ranges::any_of(group.ProtPhases().ids, holds) ||
                      std::ranges::any_of(group.PermPhases().ids, holds));

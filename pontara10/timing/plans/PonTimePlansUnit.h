@@ -37,6 +37,7 @@ public:
     int DynamicPhaseId(int barrier, int ring, int position) const {
         return mDynamicBarrierRingPosPhases[barrier][ring][position];
     }
+    int LastPhaseOf(int barrier, int ring) const; // 0 for none
     std::vector<TSSignal*> Signals() const;
     // All lane groups of all its nodes that carry volume, or into which the user entered some.
     std::vector<TSLaneGroup*> LoadedLaneGroups(bool volumesEntered = false) const;
@@ -116,6 +117,5 @@ private:
     void SetAutoPhaseSequence();
     void ChooseReference(std::span<const int> phases);
     void FindReferencePhases();
-    int LastPhaseOf(int barrier, int ring) const; // 0 for none
     int NextBarrier(int barrier) const;
 };

@@ -88,7 +88,11 @@ TEST(OrdinaryStreets, TheHcmKnowsTheCapacityOfAnActuatedStreet) {
 // Phases 3 and 7 are the left turns' arrows, both at once. Who drives straight on has red then, and
 // whoever waits behind him as well.
 TEST(OrdinaryStreets, AnArrowMovesNobodyWhoHasRed) {
-    const auto delay = [](int left, const std::vector<int>& lagging) {
+    const std::vector<NetworkBuilder::Split> equal{{2, 40}, {6, 40}, {3, 15},
+                                                   {7, 15}, {4, 35}, {8, 35}},
+        longer{{2, 40}, {6, 40}, {3, 15}, {7, 25}, {4, 35}, {8, 25}};
+    const auto delay = [](int left, const std::vector<NetworkBuilder::Split>& splits,
+                          const std::vector<int>& lagging = {}) {
         TCalcNetwork net;
         SetReferenceValues(net);
         NetTrans trans(net, false);
@@ -98,17 +102,47 @@ TEST(OrdinaryStreets, AnArrowMovesNobodyWhoHasRed) {
         for (const char* leg : {"NB", "SB"}) town.Leg(5, leg, {0, 0}, {1, 500}, {0, 0});
         town.Leg(5, "EB", {0, left, true}, {1, 300}, {0, 0});
         town.Leg(5, "WB", {1, 100}, {1, 300}, {0, 0});
-        town.Timing(5, PRETIMED_CONTROLLER_TYPE, 0,
-                    {{2, 40}, {6, 40}, {3, 15}, {7, 15}, {4, 35}, {8, 35}}, lagging);
+        town.Timing(5, PRETIMED_CONTROLLER_TYPE, 0, splits, lagging);
         net.NetNode(5)->AddToNodeCurrentChanges({dirVol, dirLane, dirPhase});
         trans.end();
         net.CalcNetMOEs(0);
         return DelaysOf(*SLaneGroup(*net.NetNode(5), NetworkBuilder::Slot("EB"), LN_THRU))
             .mTotalDelay;
     };
-    EXPECT_NEAR(delay(1, {}), delay(0, {}), 0.5);
-    EXPECT_GT(delay(40, {}), delay(0, {}));
-    EXPECT_LT(delay(40, {7}), delay(40, {})); // one arrow runs beside the street's own green
+    EXPECT_NEAR(delay(1, equal), delay(0, equal), 0.5);
+    EXPECT_GT(delay(40, equal), delay(0, equal));
+    EXPECT_LT(delay(40, equal, {7}), delay(40, equal)); // one runs beside the street's own green
+    // A longer arrow keeps the opposite side back for 10 s in which the street has green already.
+    EXPECT_NEAR(delay(40, longer), delay(40, equal), 1);
+}
+
+// Left turns in the only lane have arrows of 8 s beside them, and give way besides.
+TEST(OrdinaryStreets, ATypedCycleTakenBackLeavesTheSameSplits) {
+    for (const int mainStreet : {350, 400, 450, 500}) {
+        TCalcNetwork net;
+        SetReferenceValues(net);
+        NetTrans trans(net, false);
+        NetworkBuilder town(net);
+        town.Signal(5, 0, 0);
+        town.Crossroads(5, 2000, {.south = 1, .north = 2, .west = 3, .east = 4});
+        for (const char* leg : {"NB", "SB"})
+            town.Leg(5, leg, {0, 30, true}, {1, mainStreet}, {0, 0});
+        for (const char* leg : {"EB", "WB"}) town.Leg(5, leg, {0, 30, true}, {1, 300}, {0, 0});
+        town.Timing(5, PRETIMED_CONTROLLER_TYPE, 0,
+                    {{1, 8}, {5, 8}, {2, 40}, {6, 40}, {3, 8}, {7, 8}, {4, 34}, {8, 34}});
+        TSSignal& signal = *AsSignal(net.NetNode(5));
+        signal.AddToNodeCurrentChanges({dirVol, dirLane, dirPhase});
+        trans.end();
+        const auto splitFor = [&signal](int cycle) {
+            signal.SetNodeData(cycle, itCycle);
+            return signal.SPlan()->GetPhaseObject(2)->maxSplit;
+        };
+        const int split = splitFor(900);
+        for (const int other : {700, 1000, 1100, 1500}) {
+            splitFor(other);
+            EXPECT_EQ(splitFor(900), split) << mainStreet << ", " << other;
+        }
+    }
 }
 
 // The queue of the next signal keeps those back who turn towards it, and who stands behind them.
