@@ -7,8 +7,8 @@ namespace harbek {
 
 // The data module: the catalogue, the one open project, and the trips that follow from them.
 //
-//   project -< alternative -< phase (by date) -< land use -< chosen rate (one a day and period),
-//   chosen pass-by
+//   project -< alternative -< phase (by date) -< land use -< chosen rate (one a day and period)
+//                                                         -< chosen pass-by
 //
 // Operations throw SqlError with the engine's or a trigger's text, unless they are said to show
 // their failure. Those that change the project set FHasChanged.

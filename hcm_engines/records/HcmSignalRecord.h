@@ -7,9 +7,10 @@
 // fill it too, so every field keeps its place and width.
 //
 // [2]   the engine knows row 1 only
-// [19]  movements: 1 to 8 left turns (odd) and through movements (even), 12, 14, 16, 18 the right
-// turns; 0 is none [9]   phases, timers or approaches 1 to 8; timers 1 to 4 are ring 1, 5 to 8 ring
-// 2 [4]   lane groups of a timer: 1 left, 2 through, 3 right
+// [19]  movements: 1 to 8 left turns (odd) and through movements (even)
+//       12, 14, 16, 18 the right turns; 0 is none
+// [9]   phases, timers or approaches 1 to 8; timers 1 to 4 are ring 1, 5 to 8 ring 2
+// [4]   lane groups of a timer: 1 left, 2 through, 3 right
 struct T_HCM_SIGNAL_IN {
     // The intersection
     RecordText AreaType[2];        // "CBD" or "Other"

@@ -19,9 +19,9 @@ public:
 
 // Shows a page whose inputs are real controls, found by their names:
 //
-//     text, password, hidden: QLineEdit    <textarea>: QPlainTextEdit    <select>: QComboBox
-//     button, submit: QPushButton          checkbox, radio: QCheckBox, QRadioButton    literal:
-//     CTransparentStatic
+//     text, password, hidden: QLineEdit      checkbox, radio: QCheckBox, QRadioButton
+//     <textarea>: QPlainTextEdit             button, submit: QPushButton
+//     <select>: QComboBox                    literal: CTransparentStatic
 //
 // The page owns its controls, and each load ends those of the page before: hold them by QPointer.
 // It is safe to load from within a control's own event. Subscriptions go by name and outlast loads.

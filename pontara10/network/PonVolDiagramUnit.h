@@ -8,13 +8,12 @@
 // The small diagram beside an approach: for each movement a row with its arrow and a value chosen
 // by the network's `mMapDiagramType`, or the arrows of its lanes.
 //
-//       base line ------------------------------> stop bar      u runs along the line, v across it
-//       to the right; a
-//                      12  <-\   row 0                          negative scale lets u run against
-//                      the traffic
+//       base line ------------------------------> stop bar
+//                      12  <-\   row 0
 //                     480  <--   row 1
 //                      35  <-/   row 2
 //
+// u runs along the line, v across it to the right; a negative scale lets u run against the traffic.
 // Lengths are world units.
 class TVolDiagram : public IVolDiagram {
 public:

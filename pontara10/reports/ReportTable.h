@@ -8,8 +8,10 @@
 // How a section says its table: one list of rows, each with its label and the way to its cell in
 // any column.
 //
-//     const TableRow<MovementColumn> kRows[] = {{"Movement", [](MovementColumn& c) { return
-//     c.Name(); }}, ...}; AddTable(image, kRows, columns);
+//     const TableRow<MovementColumn> kRows[] = {
+//         {"Movement", [](MovementColumn& c) { return c.Name(); }},
+//         ...};
+//     AddTable(image, kRows, columns);
 
 // Rows that only some intersections need.
 enum eRowSkip {

@@ -67,10 +67,12 @@ std::vector<std::string> Directions(const SitePoint& driveway); // the pieces of
 
 // The tables of the one traffic impact analysis of the running program. Trips take this way through
 // them:
-//   TIAHarbek > TIATripDist (percent by route) > TIATripAssn (trips by route) > TIAVols (by
-//   movement)          > TIATotalVolume
-//             > TIAPassByDist (by approach)    > TIAPassByAssn               > TIAPassByVolumes (by
-//             movement) >
+//
+//               percent           trips             by movement
+//   TIAHarbek > TIATripDist     > TIATripAssn     > TIAVols            > TIATotalVolume
+//             > TIAPassByDist   > TIAPassByAssn   > TIAPassByVolumes   >
+//
+// The upper ones go by route, TIAPassByDist by approach.
 class TdmTIA : public TIADatabase {
 public:
     using TIADatabase::TIADatabase;

@@ -31,9 +31,10 @@ public:
     std::string status;
 };
 
-//             22                    Main Street runs east and west, Oak Avenue north and south; 5
-//             is a bend
-//              |
+// Main Street runs east and west, Oak Avenue and Elm Street north and south; 5 is a bend.
+//
+//             22              25
+//              |               |
 //     21 ----- 1 ----- 5 ----- 2 ----- 23
 //              |
 //             24

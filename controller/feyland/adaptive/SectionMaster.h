@@ -4,9 +4,11 @@
 #include <ranges>
 
 // One section's adaptive master goes round, a state a second:
-//   set-up > poll configuration > poll status > verify > build commands > send them > wait >
-//   calculate a plan
-//                                      ^--------------------------------------------------'--------'
+//
+//   set-up > poll configuration > poll status > verify > build commands > send them > wait
+//                                     ^                                                |
+//                                     |<-----------------------------------------------|
+//                                     '------------ calculate a plan <-----------------'
 namespace feyland {
 
 // A view of a master's context in the station, with what all its states need.

@@ -2,10 +2,12 @@
 #include "FirmwareBasics.h"
 #include <optional>
 
-// Frames of the point-to-multipoint protocol. Between the flags, 7E and 7D are sent as 7D 5E and 7D
-// 5D.
-//   7E | address, 1-3 bytes | control | protocol identifier | information | check sequence, low
-//   byte first | 7E
+// Frames of the point-to-multipoint protocol:
+//
+//   7E | address | control | protocol identifier | information | check sequence | 7E
+//
+// An address has 1 to 3 bytes, and the check sequence begins with its low one. Between the flags,
+// 7E and 7D are sent as 7D 5E and 7D 5D.
 namespace feyland {
 
 constexpr uint8_t kPmppFlag = 0x7E, kPmppSnmp = 0xC1;

@@ -1,9 +1,11 @@
 #pragma once
 #include "host/FmsInstance.h"
 
-// The station talks to its intersections one request at a time:
-//   command slots > COMMANDQUEUE > request > UDPOUTQUEUE or a serial line ... answer >
-//   RESPONSEQUEUE > station objects
+// The station talks to its intersections one request at a time, there and back:
+//
+//   command slots > COMMANDQUEUE > request > UDPOUTQUEUE or a serial line
+//   answer > RESPONSEQUEUE > station objects
+//
 // Whatever else arrives is a central system's, for the agent or for an intersection on another
 // serial line.
 namespace feyland {

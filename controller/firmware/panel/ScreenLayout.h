@@ -6,8 +6,8 @@
 // where each field ends.
 //
 //     Down("Pat#   Cycle  Offset",
-//          "  @        @       @", {48, sizeof(PatternRecord)}, {RowNumber(), Number(cycle, 999),
-//          Number(offset, 999)})
+//          "  @        @       @", {48, sizeof(PatternRecord)},
+//          {RowNumber(), Number(cycle, 999), Number(offset, 999)})
 //
 // A picture that has not one '@' for each field throws std::logic_error.
 namespace firmware::layout {

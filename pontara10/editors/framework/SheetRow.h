@@ -13,11 +13,17 @@ class TSPhase;
 // A row of a property sheet is said once, as a value; TPropForm lays it out, fills it and routes
 // its edits:
 //
-//   {.label = "Lane Width (ft)", .tip = "Average lane width (8 ft to 16 ft)", .type = riNumber,
-//   .limits = {8, 16},
-//    .metric = {.label = "Lane Width (m)", .tip = "Average lane width (2.4 m to 4.8 m)", .decimals
-//    = 1, .limits = {24, 48}}, .where = AtMovement, .show = [](Cell c) { return
-//    c.group->mLaneWidth; }, .store = itLaneWidth}
+//   {.label = "Lane Width (ft)",
+//    .tip = "Average lane width (8 ft to 16 ft)",
+//    .type = riNumber,
+//    .limits = {8, 16},
+//    .metric = {.label = "Lane Width (m)",
+//               .tip = "Average lane width (2.4 m to 4.8 m)",
+//               .decimals = 1,
+//               .limits = {24, 48}},
+//    .where = AtMovement,
+//    .show = [](Cell c) { return c.group->mLaneWidth; },
+//    .store = itLaneWidth}
 //
 // Values are integers with implied decimals, as the network keeps them. Rows that several sheets
 // have are in CommonRows.h.

@@ -12,9 +12,8 @@ class TSTimePlan;
 // The splits and phases of a plan: a band for each ring, time running over one cycle from the start
 // of its first phase.
 //
-//      | ->  Ø1   | ->  Ø2 (R)        ‖ ^  Ø3 ...       icons of the movements served, and the
-//      phase [10 s  |y|r][35 s        |y|r] ‖ [12 s ...       green, yellow, all-red; ‖ is a
-//      barrier
+//      | ->  Ø1   | ->  Ø2 (R)        ‖ ^  Ø3 ...     icons of the movements served, and the phase
+//      [10 s  |y|r][35 s        |y|r] ‖ [12 s ...     green, yellow, all-red; ‖ is a barrier
 //
 // It only draws and tells what lies where; SplitPicBox shows it on the screen and edits through it.
 class TSplitPic {

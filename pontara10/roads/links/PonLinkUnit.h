@@ -10,11 +10,11 @@ class TNode;
 // One approach as it is drawn: the street from the node upstream into the node downstream, with its
 // lanes.
 //
-//      upstream node                                             downstream node
-//          o=== mNodeToLinkEntry ===|==== link line ====|=== mLinkExitToNode ===o     the draft
-//          line: the left edge of
-//                              entry point          exit point, stop bar              the widest
-//                              cross-section
+//   upstream node                                                   downstream node
+//         o=== mNodeToLinkEntry ===|==== link line ====|=== mLinkExitToNode ===o
+//                             entry point          exit point, stop bar
+//
+// The whole line is the draft line: the left edge of the widest cross-section.
 //
 // Lengths are world units, ten times the stored ones. Offsets are measured to the right of the
 // direction of travel, stations along it. Geometry is computed in passes over the whole network,

@@ -1,11 +1,15 @@
 // The outline of a link: twelve points counter-clockwise, up the right edge, across the stop bar,
 // down the left edge.
 //
-//        10---9---8        The left edge has a storage bay from 9 to 8 with its taper from 10 to 9,
-//        the right edge one
-//      11          7       from 4 to 5 with its taper from 3 to 4. Where a channelised right turn
-//      leaves or joins, the 0..2        6,5     points 5, 6 and 1, 2 are its ends.
-//        3---4------
+//                     9-----------8
+//     11-----------10             |
+//      |             traffic -->  |  stop bar
+//     0..2----------3             |
+//                     4----------5..7
+//
+// The left edge has a storage bay from 9 to 8 with its taper from 10 to 9, the right edge one from
+// 4 to 5 with its taper from 3 to 4. Where a channelised right turn leaves or joins, the points 5,
+// 6 and 1, 2 are its ends.
 #include "PonNodestUnit.h"
 
 void TLink::CalcOutlinePts() {

@@ -41,8 +41,7 @@ struct TCountInfo {
 //
 //     net.LoadSNetworkFile(name);  scheduler.MakeNetwork();  scheduler.mFileIsReady = true;
 //     scheduler.StartRecordMode();
-//     while (scheduler.WorkToDo()) scheduler.DoWork();       // the window does so whenever it is
-//     idle
+//     while (scheduler.WorkToDo()) scheduler.DoWork(); // the window does so whenever it is idle
 //
 // A command only sets the mode; the work is done in small units by DoWork. Network and window
 // outlive the scheduler.

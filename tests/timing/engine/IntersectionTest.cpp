@@ -144,10 +144,11 @@ TEST(Intersection, RightTurnsNeedTheTimeOfWhomTheyMeet) {
 //
 //             off-ramp 300 L   on-ramp
 //                   |             |
-//    EBT 500 ------ 5 -- 600 ft - 6 ------ WBT 500      on the bridge 400 straight on and 200 to
-//    the on-ramp, each way
+//    EBT 500 ------ 5 -- 600 ft - 6 ------ WBT 500
 //                   |             |
 //                on-ramp    off-ramp 300 L
+//
+// On the bridge, 400 go straight on and 200 to the on-ramp, each way.
 //
 // Alone each signal needs 76.8 of 120 s for the turns to the on-ramp, the traffic from outside and
 // the off-ramp, whose traffic turns left twice where the on-ramp leaves at a slant.

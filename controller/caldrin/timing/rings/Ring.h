@@ -7,9 +7,9 @@ namespace caldrin {
 // One visit of the scheduler to one ring: it does the work of the ring's interval and may move on
 // to the next.
 //
-//   green start -> walk -> pedestrian clearance -> green -> decision -> (barrier) -> yellow -> red
-//   clearance
-//        ^------------------ waits for other rings and overlaps <---- (red rest) <----------------'
+//   green start -> walk -> pedestrian clearance -> green -> decision -> (barrier) -> yellow
+//        ^                                                                             |
+//        '---- waits for other rings and overlaps <- (red rest) <- red clearance <-----'
 class Ring {
 public:
     enum Visit : bool { kDoneForTick, kAgain }; // again: in this tick, after the other rings
