@@ -202,7 +202,7 @@ bool CountFile::VGoesOn() {
                                           !flds[column.number].curData.empty() &&
                                           CountIn(column).quality != cqNone;
                                }) &&
-           (bCSV || trouble.empty());
+           (bCSV || whyLeftOut.empty());
 }
 
 // ---- titles ----
@@ -300,7 +300,7 @@ int CountFile::ShortestStep() {
         const int kind = TTextFile::ReadLine();
         if (kind == lkHeader || kind == lkText) break;
         if (kind == lkRecord) TakeRecord();
-        if (kind != lkRecord || !trouble.empty() || time < 0) continue;
+        if (kind != lkRecord || !whyLeftOut.empty() || time < 0) continue;
         std::vector<int>& ofDay = times[{node, day, hasOwnDuration}];
         if (!ofDay.empty() && ofDay.back() == time) continue;
         ofDay.push_back(time);
@@ -363,7 +363,7 @@ std::string CountFile::SeveralPlacesText(const std::filesystem::path& file) {
     while (!Eof()) {
         const int kind = ReadLine();
         if (kind == lkHeader && (columnOf[faIntID] > 0 || titles.node > 0)) break;
-        if (kind != lkRecord || !trouble.empty()) continue;
+        if (kind != lkRecord || !whyLeftOut.empty()) continue;
         for (int k = 1; k <= nFlds; ++k) {
             const auto& [name, place] = std::tie(flds[k].name, flds[k].curData);
             if (place.empty() || !MayNamePlaces(k)) continue;
@@ -394,13 +394,13 @@ const std::string& CountFile::Cell(SIM_FieldEnum field) const {
 
 void CountFile::TakeRecord() {
     const std::string &date = Cell(faDATE), &clock = Cell(faTime);
-    trouble.clear();
+    whyLeftOut.clear();
     TakeTime(columnOf[faTime] == 0 && date.find(':') != std::string::npos ? date : clock);
-    if (trouble.empty()) TakeDay(date, clock);
+    if (whyLeftOut.empty()) TakeDay(date, clock);
     node = NodeOfRecord();
-    if (trouble.empty() && node == 0) trouble = "IntID not specified";
-    if (trouble.empty() && duration % kQuarterHour != 0)
-        trouble = "a count of " + std::to_string(duration) + " minutes is not used";
+    if (whyLeftOut.empty() && node == 0) whyLeftOut = "IntID not specified";
+    if (whyLeftOut.empty() && duration % kQuarterHour != 0)
+        whyLeftOut = "a count of " + std::to_string(duration) + " minutes is not used";
 }
 
 const std::string& CountFile::Comment() const {
@@ -444,9 +444,9 @@ void CountFile::TakeDay(const std::string& date, const std::string& clock) {
         dayOfLastDate = found ? static_cast<int>(std::floor(*found)) : -1;
     }
     day = text.empty() ? -1 : dayOfLastDate;
-    if (day < 0 && !date.empty()) trouble = Quoted(date) + " is no date";
+    if (day < 0 && !date.empty()) whyLeftOut = Quoted(date) + " is no date";
     if (day < 0) day = dayAbove >= 0 ? dayAbove : titles.day;
-    if (trouble.empty()) dayAbove = day;
+    if (whyLeftOut.empty()) dayAbove = day;
 }
 
 void CountFile::TakeTime(const std::string& clock) {
@@ -455,7 +455,7 @@ void CountFile::TakeTime(const std::string& clock) {
     if (clock.empty()) {
         time = titles.time;
         // sums have none
-        if (columnOf[faTime] > 0 && (timeAbove || time < 0)) trouble = "no time of day";
+        if (columnOf[faTime] > 0 && (timeAbove || time < 0)) whyLeftOut = "no time of day";
         return;
     }
     if (clock != lastClock) {
@@ -463,7 +463,7 @@ void CountFile::TakeTime(const std::string& clock) {
         lastSpan = ReadTimeSpan(clock);
     }
     if (!lastSpan) {
-        trouble = Quoted(clock) + " is no time of day";
+        whyLeftOut = Quoted(clock) + " is no time of day";
         return;
     }
     timeAbove = true;

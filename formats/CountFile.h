@@ -54,7 +54,7 @@ public:
     int node = 0, day = -1, time = -1;
     int duration = 0; // minutes
     const std::string& Comment() const;
-    std::string trouble; // why it counts nothing; empty for most
+    std::string whyLeftOut; // empty for a record that counts
     // an hour of volumes that this program has written, or another in its words
     bool IsStoredHour() const { return HoldsStoredHours() && !hasOwnDuration; }
 

@@ -303,8 +303,9 @@ void ImportVolumeFile(COstrelDoc& document, const fs::path& path) {
         if (kind == lkHeader) file.LeaveOutUnknownColumns(leftOut);
         if (kind != lkRecord) continue;
         Intersection* intersection = document.GetStudy()->FindIntersection(file.node);
-        if (!file.trouble.empty() || file.time < 0)
-            leftOut.Add(file.LineNumber(), file.trouble.empty() ? file.NoTimeText() : file.trouble);
+        if (!file.whyLeftOut.empty() || file.time < 0)
+            leftOut.Add(file.LineNumber(),
+                        file.whyLeftOut.empty() ? file.NoTimeText() : file.whyLeftOut);
         else if (!intersection)
             missing.insert(file.node);
         else

@@ -61,7 +61,7 @@ bool DataFileScan::ScanCounts() {
     using namespace std::chrono;
     for (const auto begin = steady_clock::now();
          !counts->Eof() && steady_clock::now() - begin <= milliseconds(100);) {
-        if (counts->ReadLine() != lkRecord || !counts->trouble.empty()) continue;
+        if (counts->ReadLine() != lkRecord || !counts->whyLeftOut.empty()) continue;
         if (counts->day >= 0) dateList.AddIntegerValueToSortedList(counts->day, bCombosDirty);
         if (!counts->Comment().empty()) AddComment(counts->Comment());
         if (counts->time < 0) continue;

@@ -148,8 +148,8 @@ int TVolumeFile::ReadFile(CountFile& file, LeftOutLines& lines) {
 }
 
 bool TVolumeFile::TakeRecord(const CountFile& file, LeftOutLines& lines) {
-    if (!file.trouble.empty()) {
-        lines.Add(file.LineNumber(), file.trouble);
+    if (!file.whyLeftOut.empty()) {
+        lines.Add(file.LineNumber(), file.whyLeftOut);
         return false;
     }
     if (!IsSelected(file.node)) {
