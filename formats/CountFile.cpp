@@ -81,52 +81,45 @@ bool IsMovement(const TTextField& column) {
     return column.known && MasterFieldNamed(column.name) > faIntID;
 }
 
-// With four in a row that lie no farther apart
-bool EndsWithQuarters(const std::vector<int>& times) {
-    const auto apart = [](int a, int b) { return std::abs(a - b) > kQuarterHour; };
-    return times.size() >= 4 &&
-           std::adjacent_find(times.end() - 4, times.end(), apart) == times.end();
-}
+// Of each place and day, in the order of the file
+using CountedLines = std::map<std::pair<int, int>, std::vector<int>>;
 
-// From a line to the next, where that is later
-struct Step {
-    int minutes = kMinutesPerDay;
-    std::size_t times = 0;
-};
-Step ShortestStepDown(const std::vector<int>& lines) {
-    Step shortest;
-    for (std::size_t i = 1; i < lines.size(); ++i) {
-        const int minutes = lines[i] - lines[i - 1];
-        if (minutes > 0 && minutes < shortest.minutes) shortest = {minutes};
-        if (minutes == shortest.minutes) ++shortest.times;
-    }
-    return shortest;
+// As most neighbouring lines are apart, the longer step of two. A count lasts an hour or a part of
+// it; where all lie farther apart, the shortest pause.
+int MostFrequentStep(const CountedLines& lines) {
+    std::map<int, int> times;
+    int pause = kMinutesPerDay;
+    for (const auto& [place, ofDay] : lines)
+        for (std::size_t i = 1; i < ofDay.size(); ++i) {
+            const int minutes = std::abs(ofDay[i] - ofDay[i - 1]);
+            if (minutes > kHour) pause = std::min(pause, minutes);
+            if (minutes > 0 && kHour % minutes == 0) ++times[minutes];
+        }
+    const auto most = std::max_element(times.rbegin(), times.rend(), [](auto& one, auto& other) {
+        return one.second < other.second;
+    });
+    return most == times.rend() ? pause : most->first;
 }
 
 // Whether at most a third begins within another one, as peak hours do
-bool MayLast(int minutes, std::vector<int> lines) {
-    std::ranges::sort(lines);
-    std::size_t inside = 0;
-    for (int other = lines.front(); const int line : lines) {
-        if (line >= other + minutes) other = line;
-        inside += line > other;
+bool MayLast(int minutes, const CountedLines& inOrder) {
+    std::size_t inside = 0, all = 0;
+    for (const auto& [place, ofDay] : inOrder) {
+        all += ofDay.size();
+        for (int other = ofDay.front(); const int line : ofDay) {
+            if (line >= other + minutes) other = line;
+            inside += line > other;
+        }
     }
-    return 3 * inside <= lines.size();
+    return 3 * inside <= all;
 }
 
-// Between the counts of one place and day. Where they stand in order, oldest or newest first, lines
-// above and below them may be peak hours: each lies in two counts, so a third of all lines or more
-// are a step behind another. In any other order it is the least between any two.
-int ShortestStepBetween(std::vector<int> lines) {
-    for (int order = 0; order < 2; ++order) {
-        const Step step = ShortestStepDown(lines);
-        if (kHour % step.minutes == 0 && 3 * step.times >= lines.size() &&
-            MayLast(step.minutes, lines))
-            return step.minutes;
-        std::ranges::reverse(lines);
-    }
-    std::ranges::sort(lines);
-    return ShortestStepDown(lines).minutes;
+// Peak hours and mistyped times are outnumbered, in whichever order the lines stand.
+int StepBetween(const CountedLines& lines) {
+    CountedLines inOrder = lines;
+    for (auto& [place, ofDay] : inOrder) std::ranges::sort(ofDay);
+    const int step = MostFrequentStep(lines);
+    return MayLast(step, inOrder) ? step : MostFrequentStep(inOrder);
 }
 
 } // namespace
@@ -268,7 +261,7 @@ void CountFile::TakeColumns() {
     });
     table = std::move(found);
 
-    const int step = ShortestStep();
+    const int step = UsualStep();
     // "Study Duration: 120 Minutes" says nothing of the quarter hours below it.
     const bool lasted = titles.lasted <= step && titles.lasted % kQuarterHour == 0;
     const int said = titles.duration == 0 && lasted ? titles.lasted : titles.duration;
@@ -279,7 +272,8 @@ void CountFile::TakeColumns() {
 }
 
 // Between the times of one day in the table that begins here; reads ahead.
-int CountFile::ShortestStep() {
+int CountFile::UsualStep() {
+    constexpr int kEnough = 10000; // lines that tell how those of a whole year stand
     const auto columns = flds;
     const std::string line = curLine;
     const int count = nFlds, number = strm->line;
@@ -293,22 +287,16 @@ int CountFile::ShortestStep() {
     };
     restart();
 
-    // Of a node and day. A peak hour that names its end may begin between the others.
-    std::map<std::tuple<int, int, bool>, std::vector<int>> times;
-    bool isCertain = false;
-    while (!Eof() && !isCertain) {
+    CountedLines lines;
+    for (int i = 0; i < kEnough && !Eof(); ++i) {
         const int kind = TTextFile::ReadLine();
         if (kind == lkHeader || kind == lkText) break;
         if (kind == lkRecord) TakeRecord();
-        if (kind != lkRecord || !whyLeftOut.empty() || time < 0) continue;
-        std::vector<int>& ofDay = times[{node, day, hasOwnDuration}];
-        if (!ofDay.empty() && ofDay.back() == time) continue;
-        ofDay.push_back(time);
-        isCertain = EndsWithQuarters(ofDay);
+        if (kind != lkRecord || !whyLeftOut.empty() || time < 0 || hasOwnDuration) continue;
+        std::vector<int>& ofDay = lines[{node, day}];
+        if (ofDay.empty() || ofDay.back() != time) ofDay.push_back(time);
     }
-    int shortest = kMinutesPerDay;
-    for (auto& [place, ofDay] : times)
-        shortest = std::min(shortest, ShortestStepBetween(std::move(ofDay)));
+    const int step = StepBetween(lines);
 
     flds = columns;
     nFlds = count;
@@ -319,7 +307,7 @@ int CountFile::ShortestStep() {
     bCSV = hasCells;
     posStat = psData;
     restart();
-    return shortest;
+    return step;
 }
 
 bool CountFile::Repeats(int k) const {

@@ -78,8 +78,6 @@ public:
     const std::shared_ptr<const Table>& CurrentTable() const { return table; }
     void LeaveOutUnknownColumns(LeftOutLines& leftOut) const;
     bool HoldsStoredHours() const;
-    bool SaysDuration() const { return titles.duration > 0; }
-    int TableDuration() const { return tableDuration; }
 
     bool VFindFieldInfo(const std::string& name, int k) override;
     bool VHoldsCounts() const override { return true; }
@@ -104,7 +102,7 @@ private:
     bool MayNamePlaces(int k) const;
     void TakeDay(const std::string& date, const std::string& clock);
     void TakeTime(const std::string& clock);
-    int ShortestStep();
+    int UsualStep();
     bool Repeats(int k) const; // the column's name stands further on the left as well
     const std::string& Cell(SIM_FieldEnum field) const;
 

@@ -241,6 +241,15 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
         {names + "3/15/2016,0700,5,96,\n3/15/2016,0730,5,104,\n3/15/2016,0800,5,110,\n"
                  "3/15/2016,0900,5,90,\n",
          ""}, // half hours without that from 8:30
+        {names + "3/15/2016,0700,5,184,\n3/15/2016,0800,5,216,\n3/15/2016,0901,5,190,\n"
+                 "3/15/2016,1000,5,210,\n",
+         ""}, // hours with a mistyped time
+        {names + "3/15/2016,0700,5,190,\n3/15/2016,0715,5,228,\n3/15/2016,0800,5,205,\n"
+                 "3/15/2016,0900,5,187,\n3/15/2016,1000,5,190,\n",
+         ""}, // with a peak hour among them
+        {names + "3/15/2016,0700,5,44,\n3/15/2016,0715,5,61,\n3/15/2016,0729,5,52,\n"
+                 "3/15/2016,0745,5,43,\n",
+         ""}, // quarter hours with a mistyped time
         {"DATE,TIME,INTID,NBT,NBT\n3/15/2016,0700,5,50,3\n",
          "line 1: the column \"NBT\" stands there again"},
         {names + hour + "\nHeavy Vehicles\n" + names + "3/15/2016,0700,5,8,\n3/15/2016,0715,5,9,\n",
