@@ -276,6 +276,18 @@ TEST_F(SheetTest, SettingsAreLimitedOnOkAndOtherwiseStayAsTheyAre) {
     EXPECT_NEAR(net.GetStopThresholdSpeed(), 9.5, 0.001);
 }
 
+TEST_F(SheetTest, TrucksKeepTheirLengthWhenThatOfCarsChanges) {
+    TNetSettings settings(nullptr, net);
+    InDialog(settings, [&] {
+        EXPECT_EQ(settings.findChild<QLineEdit*>("mHeavyVehLenEdit")->text(), "45");
+        settings.findChild<QLineEdit*>("LengthTxt")->setText("20");
+        settings.accept();
+    });
+    settings.Show(cwLane);
+    EXPECT_EQ(net.mVehLength, 20);
+    EXPECT_EQ(net.GetStoredHeavyVehicleLength(), 45);
+}
+
 TEST_F(SheetTest, SettingsAreTypedWithEitherPointAndKeptWhereTheyAreNone) {
     net.convertUnits(true);
     TNetSettings settings(nullptr, net);

@@ -32,6 +32,13 @@ Field TurningSpeed(SIM_MovementType turn) {
 
 const Field kHeavyVehicleLength = {&TCNetwork::GetStoredHeavyVehicleLength,
                                    &TCNetwork::UpdateStoredHeavyVehicleLength};
+// Trucks are stored as so many cars, and keep their length when that of the cars changes.
+const Field kCarLength = {[](const TSNetwork& net) { return int{net.mVehLength}; },
+                          [](TSNetwork& net, int length) {
+                              const int ofTrucks = net.GetStoredHeavyVehicleLength();
+                              net.mVehLength = static_cast<int16_t>(length);
+                              net.UpdateStoredHeavyVehicleLength(ofTrucks);
+                          }};
 // Shown in the network's units, kept in miles an hour.
 const Field kStopThresholdSpeed = {
     [](const TSNetwork& net) { return Round(double{net.GetStopThresholdSpeed()} * 10); },
@@ -127,7 +134,7 @@ std::vector<NetworkDefault> Lanes() {
          .caption = "Stored Passenger Car Length (ft):",
          .limits = {1, 40},
          .metric = {.label = "Stored Passenger Car Length (m):", .decimals = 1, .limits = {1, 120}},
-         .field = Stored(&NetworkBlock::mVehLength)},
+         .field = kCarLength},
         {.name = "mHeavyVehLenEdit",
          .caption = "Stored Heavy Vehicle Length (ft):",
          .limits = {15, 80},
