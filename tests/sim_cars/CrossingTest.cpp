@@ -211,6 +211,23 @@ TEST_F(Crossings, AnIslandsSignSaysWhoStops) {
     }
 }
 
+// An island keeps its channel when the node's signal is taken away.
+TEST_F(Crossings, WithoutASignalOneYieldsAtItsIsland) {
+    constexpr int kYield = 1, kSignal = 4;
+    const auto waited = [this](int channel) {
+        BuildTwoWayStop(1, [&](NetworkBuilder& builder) {
+            builder.Leg(kNode, "NB", {0, 0, true}, {1, 0}, {1, 0});
+            junctions::Islands(builder, net, channel);
+        });
+        const TVehicle& car = Put("NB", {1, 2000, 400, LN_RIGHT_TURN});
+        for (const int away : {1500, 2000, 2500}) Put("EB", {0, double(away), 300});
+        TickUntil([&] { return car.IsOnIsland(); });
+        return TickUntil([&] { return !car.IsOnIsland(); });
+    };
+    EXPECT_GT(waited(kYield), 60);
+    EXPECT_EQ(waited(kSignal), waited(kYield));
+}
+
 // The street is never empty: a truck crawls along it.
 TEST_F(Crossings, WhoIsHeldUpOnAnIslandAfterAReleaseGetsAnother) {
     BuildTwoWayStop(1, [&](NetworkBuilder& builder) {

@@ -17,6 +17,13 @@ namespace {
 // an approach's mRightChannelType
 enum RightChannel { kNoChannel, kYieldChannel, kFreeChannel, kStopChannel, kSignalChannel };
 
+// An island keeps its channel when its signal is taken away. Then its drivers yield.
+int ChannelOf(const TLink& link) {
+    const int channel = link.app().mRightChannelType;
+    const bool lacksSignal = link.node.kind != DrawnKind::Signalised;
+    return channel == kSignalChannel && lacksSignal ? kYieldChannel : channel;
+}
+
 constexpr int kRedLamp = 1; // as mCurLaneDirIndStatus; 0 is none
 
 // Whether somebody on the street is too close behind the place where an island's way joins it
@@ -180,11 +187,6 @@ public:
         if (v.mWait_RT_Stopbar) v.mHas_Made_RT_Stop = true;
     }
 
-    // A signal's channel where there is no signal only loses its approval.
-    void Watch() {
-        if (toLine <= motion.gStopZoneDist) HasConflict();
-    }
-
 private:
     // Or would be beyond it after this tick
     bool IsAtLine() const {
@@ -241,7 +243,7 @@ bool MayGoRoundIsland(const TIntersection& node, const TLink& link, const TVehIn
     const auto canEnter = [&](int lane) {
         return veh.CanEnterLink(lane, motion.NORMAL_DECEL, TVehicle::Entering::OnIsland);
     };
-    switch (link.app().mRightChannelType) {
+    switch (ChannelOf(link)) {
     case kYieldChannel:
         if (!onIsland || toLine > motion.NEAR_STOPBAR_DIST) return false;
         for (int lane = beyond.lane; lane < beyond.link->mLinkLanesNumberAtExit; ++lane)
@@ -249,9 +251,7 @@ bool MayGoRoundIsland(const TIntersection& node, const TLink& link, const TVehIn
         return true;
     case kStopChannel: return atLine && veh.mVehSpeed <= 0 && canEnter(beyond.lane);
     case kSignalChannel:
-        return (node.kind == DrawnKind::Signalised
-                    ? node.VehNoticesGreen(veh, link.mLinkApproachId, entry.mVehDirection)
-                    : atLine) &&
+        return node.VehNoticesGreen(veh, link.mLinkApproachId, entry.mVehDirection) &&
                canEnter(beyond.lane);
     default: return true;
     }
@@ -289,17 +289,13 @@ void TIntersection::ManageVehiclesOnRTI() {
 
             IslandStopLine line(*this, veh);
             const TCLaneGroup* rightTurn = link->app().GetLaneGroup(LN_RIGHT_TURN);
-            switch (link->app().mRightChannelType) {
+            switch (ChannelOf(*link)) {
             case kYieldChannel:
             case kFreeChannel: line.Yield(); break;
             case kStopChannel: line.Stop(); break;
             case kSignalChannel:
-                if (kind == DrawnKind::Signalised)
-                    line.ObeySignal(
-                        VehNoticesGreen(veh, link->mLinkApproachId, entry.mVehDirection),
-                        rightTurn && rightTurn->mNoRTOR);
-                else
-                    line.Watch();
+                line.ObeySignal(VehNoticesGreen(veh, link->mLinkApproachId, entry.mVehDirection),
+                                rightTurn && rightTurn->mNoRTOR);
                 break;
             default: break;
             }
