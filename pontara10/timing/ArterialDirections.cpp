@@ -1,10 +1,9 @@
 #include "ArterialDirections.h"
-#include "PonArtListUnit.h"
 #include "PonGrapHelpUnit.h"
 
 namespace {
 
-using Stop = ArterialDirection::Stop;
+using Stop = TArtList::Stop;
 
 // The last intersection in scope that the street comes to, with the first of its approaches of that
 // name.
@@ -49,19 +48,15 @@ std::vector<ArterialDirection> DirectionsOfArterial(TCNetwork& net, const std::s
     TArtList list(net);
     list.BuildArterialList(start->node->mNodeId, start->approach, name, zones);
 
-    const auto stops = [](const TCNode& at, int approach) {
-        return at.GetApproach(approach) && at.IsIntersection() && !at.IsPassedFreely(approach);
-    };
-    std::vector<Stop> forward, backward;
-    for (int j = 0; j < list.Count(); ++j) {
-        TCNode* at = list.GetArterialNode(j);
-        if (!at) continue;
-        if (const int d = list.GetNodeArterialForwardAppId(j); stops(*at, d))
-            forward.push_back({at, d});
-        if (const int d = list.GetNodeArterialBackwardAppId(j); stops(*at, d))
-            backward.insert(backward.begin(), {at, d});
+    std::vector<ArterialDirection> directions;
+    for (std::vector<Stop>& stops : list.Directions()) {
+        std::erase_if(stops, [](const Stop& stop) {
+            const auto& [at, approach] = stop;
+            return !at || !at->GetApproach(approach) || !at->IsIntersection() ||
+                   at->IsPassedFreely(approach);
+        });
+        directions.push_back(Measure(std::move(stops)));
     }
-    std::vector directions{Measure(forward), Measure(backward)};
     if (directions.front().mainApproach > 4) std::ranges::reverse(directions);
     std::erase_if(directions, CarriesNoTraffic);
     return directions;

@@ -1,17 +1,9 @@
 #pragma once
-#include <string>
-#include <vector>
-
-class TCNetwork;
-class TCNode;
+#include "PonArtListUnit.h"
 
 // An arterial in one direction of travel, as reports list it.
 struct ArterialDirection {
-    struct Stop {
-        TCNode* node;
-        int approach; // on which the traffic arrives
-    };
-    std::vector<Stop> stops;
+    std::vector<TArtList::Stop> stops;
     int distance = 0, time = 0; // of the links that lead to them: network units, tenths of a second
     int mainApproach = 0;       // the compass direction of the longest stretch
 };

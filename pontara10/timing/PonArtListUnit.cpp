@@ -1,5 +1,6 @@
 #include "PonArtListUnit.h"
 #include <ranges>
+#include <set>
 
 // Zones are given to signals. A bend or a minor street without one lies in that of its street.
 static bool IsInZoneOfStreet(const TCNode& node) {
@@ -41,16 +42,16 @@ void TArtList::BuildArterialList(int nde, int d, const std::string& arterial_nam
         while (!way.empty() && !net->NodeInZone(way.back().nde, zone)) way.pop_back();
     };
 
-    const TArtNode start{0, through(nde, d), d, nde};
+    const TArtNode first{0, through(nde, d), d, nde};
     std::vector<TArtNode> upstream, downstream;
-    TArtNode current = start;
+    TArtNode current = first;
     for (int i = 0; i < kMaxSteps; ++i) {
         const Step step = follow(current.nde, current.mNodeArterialForwardAppId);
         if (step.node == 0) break;
         current = {0, step.approach, through(step.node, step.approach), step.node};
         upstream.push_back(current);
     }
-    current = start;
+    current = first;
     for (int i = 0; i < kMaxSteps; ++i) {
         const Step step = follow(current.nde, current.mNodeArterialBackwardAppId);
         if (step.node == 0) break;
@@ -60,8 +61,29 @@ void TArtList::BuildArterialList(int nde, int d, const std::string& arterial_nam
     trimEnd(upstream);
     trimEnd(downstream);
     entries.assign(upstream.rbegin(), upstream.rend());
-    entries.push_back(start);
+    start = Count();
+    entries.push_back(first);
     entries.insert(entries.end(), downstream.begin(), downstream.end());
+}
+
+std::array<std::vector<TArtList::Stop>, 2> TArtList::Directions() const {
+    // Of a ring, the round that begins at the start
+    const auto stops = [this](int32_t TArtNode::*approach) {
+        std::vector<Stop> found;
+        std::set<std::pair<int, int>> passed;
+        const auto add = [&](int j, bool inFront) {
+            const Stop stop{GetArterialNode(j), node(j).*approach};
+            if (passed.emplace(node(j).nde, stop.approach).second)
+                found.insert(inFront ? found.begin() : found.end(), stop);
+        };
+        for (int j = start; j < Count(); ++j) add(j, false);
+        for (int j = start - 1; j >= 0; --j) add(j, true);
+        return found;
+    };
+    std::array directions{stops(&TArtNode::mNodeArterialForwardAppId),
+                          stops(&TArtNode::mNodeArterialBackwardAppId)};
+    std::ranges::reverse(directions.back());
+    return directions;
 }
 
 bool LiesInZone(TCNetwork& net, const TCNode& node, const std::string& zone) {

@@ -16,9 +16,18 @@ public:
     explicit TArtList(TCNetwork& a_net) : net(&a_net) {}
 
     // Through the node, arriving on approach d; along the named street, or straight on without a
-    // name; from the first to the last node of the zones, as far as no signal is of another.
+    // name; from the first to the last node of the zones, as far as no signal is of another. A ring
+    // is followed again and again.
     void BuildArterialList(int nde, int d, const std::string& arterial_name,
                            const std::string& zone);
+
+    // The approaches by which traffic comes to the nodes, in its order: with the list and against
+    // it. Each stands there once, also in a ring.
+    struct Stop {
+        TCNode* node;
+        int approach; // 0 where the street begins
+    };
+    std::array<std::vector<Stop>, 2> Directions() const;
 
     int Count() const { return static_cast<int>(entries.size()); }
     TArtNode& node(int x) { return entries.at(static_cast<size_t>(x)); }
@@ -31,6 +40,7 @@ public:
 private:
     TCNetwork* net;
     std::vector<TArtNode> entries;
+    int start = 0; // the place of the node that the list was built through
 };
 
 // Also a bend or a minor street without a zone of its own, on a street between nodes of the zone.

@@ -1,3 +1,4 @@
+#include "ArterialDirections.h"
 #include "N1.h"
 #include "PonArtListUnit.h"
 #include <gtest/gtest.h>
@@ -80,4 +81,36 @@ TEST(Arterial, OfAZoneLeadsOverBendsAndMinorStreetsBetweenItsSignals) {
     net.NetNode(6)->mNodeZone = "B";
     EXPECT_EQ(nodes(3), (std::vector{3}));
     EXPECT_FALSE(LiesInZone(net, *net.NetNode(5), "A"));
+}
+
+//       4 ------ 3 -- 13        Signals 1 and 3, bends 2 and 4, 1000 ft from one to the next
+//       |        |
+//  11 - 1 ------ 2
+TEST(Arterial, ReportsGoRoundARingOnce) {
+    TCalcNetwork net;
+    {
+        const NetTrans trans(net, false);
+        NetworkBuilder town(net);
+        town.Signal(1, 0, 0);
+        town.Bend(2, 1000, 0);
+        town.Signal(3, 1000, 1000);
+        town.Bend(4, 0, 1000);
+        town.External(11, -900, 0);
+        town.External(13, 1900, 1000);
+        town.Street("Loop Road", 30, {1, 2, 3, 4, 1});
+        town.Street("Main Street", 30, {11, 1});
+        town.Street("Main Street", 30, {13, 3});
+        town.Connect();
+        town.Leg(1, "SB", {1, 80}, {}, {0, 40, true});
+        town.Leg(1, "WB", {}, {1, 50}, {0, 60, true});
+        town.Leg(3, "NB", {1, 70}, {}, {0, 30, true});
+        town.Leg(3, "EB", {}, {1, 50}, {0, 90, true});
+    }
+    const auto directions = DirectionsOfArterial(net, "Loop Road", "%any%", 0);
+    ASSERT_EQ(directions.size(), 2);
+    for (const ArterialDirection& direction : directions) {
+        EXPECT_EQ(direction.stops.size(), 2);
+        EXPECT_EQ(direction.distance, 4000);
+    }
+    EXPECT_TRUE(LiesInZone(net, *net.NetNode(4), "%any%"));
 }

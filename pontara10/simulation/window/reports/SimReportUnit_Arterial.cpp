@@ -84,11 +84,7 @@ struct TArtLOSInfo {
     std::vector<Times> times; // the average, then each run
 };
 
-// A node of the arterial, in one direction of travel.
-struct Stop {
-    const TCNode* node;
-    int arrivesBy; // approach; 0 for none
-};
+using Stop = TArtList::Stop;
 using Direction = std::vector<Stop>;
 
 // That of the longest stretch
@@ -103,7 +99,7 @@ int MainApproach(const Direction& direction) {
 
 bool CarriesTraffic(const Direction& direction) {
     return std::ranges::any_of(direction, [](const Stop& stop) {
-        const TCApproach* approach = stop.node->GetApproach(stop.arrivesBy);
+        const TCApproach* approach = stop.node->GetApproach(stop.approach);
         return approach && approach->ApproachExitVolume(true) > 0;
     });
 }
@@ -120,12 +116,7 @@ std::vector<Direction> DirectionsOf(TCNetwork& net, const std::string& name,
                 continue;
             TArtList list(net);
             list.BuildArterialList(start->mNodeId, d, name, zone);
-            Direction forward, backward;
-            for (int j = 0; j < list.Count(); ++j) {
-                forward.push_back({list.GetArterialNode(j), list.GetNodeArterialForwardAppId(j)});
-                backward.insert(backward.begin(),
-                                {list.GetArterialNode(j), list.GetNodeArterialBackwardAppId(j)});
-            }
+            const auto [forward, backward] = list.Directions();
             return MainApproach(forward) > 4 ? std::vector{backward, forward}
                                              : std::vector{forward, backward};
         }
@@ -135,8 +126,8 @@ std::vector<Direction> DirectionsOf(TCNetwork& net, const std::string& name,
 
 // By which the arterial's traffic leaves that node for the next; through where it begins there.
 int TurnAt(const Stop& stop, const std::string& arterial) {
-    const int movement = stop.node->GetApproach(stop.arrivesBy)
-                             ? GetArterialDirection(*stop.node, stop.arrivesBy, arterial)
+    const int movement = stop.node->GetApproach(stop.approach)
+                             ? GetArterialDirection(*stop.node, stop.approach, arterial)
                              : LN_NONE;
     return movement != LN_NONE ? movement : LN_THRU;
 }
@@ -182,7 +173,7 @@ void DoArterial(TReportWriter& writer, const std::string& arterial, const Direct
     writer.pc->SelectFont(writer.reportInfo, kBodyFont);
     for (std::size_t j = 0; j < direction.size(); ++j) {
         const TLink* link =
-            writer.scheduler.Link(direction[j].node->mNodeId, direction[j].arrivesBy);
+            writer.scheduler.Link(direction[j].node->mNodeId, direction[j].approach);
         const int onwards = link ? MovementOnwards(*link, arterial) : LN_NONE;
         if (onwards == LN_NONE) continue;
         TArtLOSInfo row(runs);
