@@ -131,6 +131,37 @@ TEST(TopologyTest, LinksAreAddedMovedAndRemoved) {
     EXPECT_THROW(added.AddApproachFromNode(200, 0, false), RangeError);
 }
 
+TEST(TopologyTest, TurnsKeepTheLanesThatTheySharedWithADeletedStreet) {
+    using Movement = NetworkBuilder::Movement;
+    const struct {
+        Movement left, through, right;
+        int leftLanes, rightLanes;
+        bool together;
+    } cases[] = {
+        {{0, 40, true}, {1, 300}, {0, 60, true}, 1, 0, true},
+        {{0, 40}, {1, 300}, {0, 60}, 1, 0, true}, // where else should they drive
+        {{0, 40, true}, {2, 300}, {0, 60, true}, 1, 1, false},
+        {{1, 40}, {3, 300}, {0, 60, true}, 1, 1, false},
+        {{1, 40}, {1, 300}, {1, 60, true}, 1, 2, false},
+        {{1, 40}, {1, 300}, {1, 60}, 1, 1, false},
+    };
+    for (const auto& [left, through, right, leftLanes, rightLanes, together] : cases) {
+        TCNetwork net;
+        NetworkBuilder town(net);
+        town.Stop(1, 0, 0);
+        town.Crossroads(1, 900, {.south = 2, .north = 8, .west = 4, .east = 6});
+        town.Leg(1, "EB", left, through, right);
+        TCNode& node = *net.NetNode(1);
+        node.RemoveApproachFromNode(6);
+        node.ExchangeApproachesByAzimuth();
+        const TCApproach& eastbound = *node.GetApproach(4);
+        EXPECT_EQ(node.GetLanes(4, LN_LEFT_TURN), leftLanes);
+        EXPECT_EQ(node.GetLanes(4, LN_RIGHT_TURN), rightLanes);
+        EXPECT_EQ(eastbound.LaneGroupIsSharedWithMain(LN_RIGHT_TURN), together);
+        EXPECT_EQ(eastbound.ApproachExitVolume(false), 100);
+    }
+}
+
 TEST(TopologyTest, NeighboursAreCounterClockwise) {
     const Junction cross({{0, 1}, {90, 2}, {180, 3}, {270, 4}});
     EXPECT_EQ(cross.centre.FindNeighborApproachId(2, true), 6);

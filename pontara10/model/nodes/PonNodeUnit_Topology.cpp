@@ -347,6 +347,26 @@ void TCNode::ChangeAdjacentNode(int oldNode, int newNode) {
     }
 }
 
+// The turns beside a movement that goes keep a lane of those that they shared with it: one each, or
+// both the only one.
+static void KeepSharedLanes(const TCApproach& approach, int movement) {
+    int lanes = approach.GetLaneGroup(movement)->mLaneGroupLanesNumber;
+    if (lanes == 0) return;
+    int right = 0, left = 0;
+    approach.GetShareDirections(movement, right, left);
+    if (left == LN_U_TURN) left = 0; // one turns back from any lane beside the median
+    std::vector<TCLaneGroup*> sharing;
+    for (const int turn : {left, right})
+        if (approach.LaneGroupIsSharedWithMain(turn))
+            sharing.push_back(approach.GetLaneGroup(turn));
+    for (TCLaneGroup* turn : sharing) {
+        turn->mIsSharedBySettings = lanes == 0;
+        if (lanes == 0) continue;
+        ++turn->mLaneGroupLanesNumber;
+        --lanes;
+    }
+}
+
 void TCNode::RemoveApproach(int slot) {
     mApproachs[slot].reset();
     AddToNodeCurrentChanges(dirSetPhases);
@@ -355,8 +375,10 @@ void TCNode::RemoveApproach(int slot) {
     for (const auto& approach : mApproachs)
         for (int movement = LN_U_TURN; approach && movement <= LN_RIGHT_TURN_2; ++movement)
             if (const TCLaneGroup* group = approach->GetLaneGroup(movement);
-                group && group->mDestinationApproachId == slot)
+                group && group->mDestinationApproachId == slot) {
+                KeepSharedLanes(*approach, movement);
                 approach->SetLaneGroup(movement, nullptr);
+            }
 }
 
 int TCNode::FindNeighborApproachId(int slot, bool forward) const {
