@@ -266,6 +266,24 @@ TEST(SignalizedIntersection, AQueueHoldsUpLeftTurnsForAsLongAsItLasts) {
     }
 }
 
+// Movement 2 has a long queue. Movement 6, which runs beside it, loses nothing to that, also when
+// somebody waits in the side street; both left turns wait for it alike.
+TEST(SignalizedIntersection, AQueueTakesGreenFromNobodyBesideIt) {
+    const auto run = [](float onSideStreet) {
+        TestIntersection i;
+        for (const int through : {2, 6}) i.Volumes(through, 80, 950, 0);
+        for (const int through : {4, 8}) i.Volumes(through, 60, 250, 0);
+        for (const int phase : {2, 6}) i->PhaseMaxGreenN[1][phase] = 60;
+        i->IntInitialQueN[1][2] = 10;
+        i->IntInitialQueN[1][4] = onSideStreet;
+        EXPECT_EQ(i.Run(), 0);
+        EXPECT_NEAR(i->TimerGroupUniformDelay[1][1][LeftSlot],
+                    i->TimerGroupUniformDelay[1][5][LeftSlot], 0.1);
+        return i->IntApproachDelay[1][6];
+    };
+    EXPECT_NEAR(run(1), run(0), 2);
+}
+
 TEST(SignalizedIntersection, AQueueOfTurnsWaitsInTheLaneThatTheyShare) {
     const auto delay = [](int movement, float queued) {
         TestIntersection i;

@@ -115,6 +115,7 @@ public:
     QueuesAtStart QueuesBefore(int period, const TimerMovements& m) const;
     void SetInitialQueues(int period);
     bool PrepareSaturationPass(int period);
+    bool TakesGreenFrom(int longer, int timer) const;
     QueueInfluence InfluenceOfInitialQueues() const;
 
     // Who serves, opposes and accompanies whom

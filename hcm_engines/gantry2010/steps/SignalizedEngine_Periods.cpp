@@ -111,6 +111,15 @@ bool SignalizedEngine::PrepareSaturationPass(int period) {
     return needed;
 }
 
+// Whether a longer green of one timer leaves less of the cycle to another. The last one that a ring
+// runs in its half of a barrier goes on until the other ring has ended there, too.
+bool SignalizedEngine::TakesGreenFrom(int longer, int timer) const {
+    const auto half = [](int t) { return (t - 1) / 2 % 2; };
+    const bool isLast = timer % 2 == 0 || TimerPhaseAssign[timer + 1][0] == 0,
+               sideBySide = half(longer) == half(timer) && (longer > 4) != (timer > 4);
+    return longer != timer && !(isLast && sideBySide);
+}
+
 QueueInfluence SignalizedEngine::InfluenceOfInitialQueues() const {
     float own[9][4] = {}; // h until the lane group's queue has cleared
     for (int timer = 1; timer <= 8; ++timer)
@@ -124,12 +133,11 @@ QueueInfluence SignalizedEngine::InfluenceOfInitialQueues() const {
             own[timer][slot] = spare > 0 ? std::min(AnalysisTime, queue / spare) : AnalysisTime;
         }
 
-    // The mean of the other lane groups' queues, by their vehicles
-    const auto others = [&](int timer, int slot) {
+    // The mean of the queues that take green from a timer, by their vehicles
+    const auto others = [&](int timer) {
         float sum = 0, vehicles = 0;
         for (int t = 1; t <= 8; ++t)
-            for (int s = 1; s <= 3; ++s) {
-                if (t == timer && s == slot) continue;
+            for (int s = 1; s <= 3 && TakesGreenFrom(t, timer); ++s) {
                 const float queue = own[t][s] > 0 ? TimerGroupInitialQue[t][s] : 0;
                 sum += queue * own[t][s];
                 vehicles += queue;
@@ -146,7 +154,7 @@ QueueInfluence SignalizedEngine::InfluenceOfInitialQueues() const {
                     OpposingMovements(timer, TimerPhaseAssign[timer][1]).throughTimer;
                 held = longest = own[opposing][CriticalSharedSlot(opposing)];
             } else {
-                held = others(timer, slot);
+                held = others(timer);
                 longest = std::max(held, own[timer][slot]);
             }
         }
