@@ -266,6 +266,21 @@ TEST(SignalizedIntersection, AQueueHoldsUpLeftTurnsForAsLongAsItLasts) {
     }
 }
 
+// They call their phase in some of the cycles, and what they lose there is lost once.
+TEST(SignalizedIntersection, FewLeftTurnsLoseNoMoreTimeThanTheyCallGreens) {
+    for (const float lefts : {3.0f, 15.0f, 40.0f}) {
+        const auto delay = [lefts](float lostMore) {
+            TestIntersection i;
+            for (const int through : {2, 4, 6, 8}) i.Volumes(through, lefts, 400, 0);
+            for (float& gained : i->IntEndUseN[1]) gained = 2 - lostMore;
+            EXPECT_EQ(i.Run(), 0);
+            return i->TimerGroupUniformDelay[1][5][LeftSlot] +
+                   i->TimerGroupIncDelay[1][5][LeftSlot];
+        };
+        EXPECT_NEAR(delay(1), delay(0), 4) << lefts;
+    }
+}
+
 // Movement 2 has a long queue. Movement 6, which runs beside it, loses nothing to that, also when
 // somebody waits in the side street; both left turns wait for it alike.
 TEST(SignalizedIntersection, AQueueTakesGreenFromNobodyBesideIt) {

@@ -124,6 +124,7 @@ public:
     int OverlapLeftPhase(int rightMovement) const;
     OpposingTraffic OpposingMovements(int timer, int left) const;
     int CriticalSharedSlot(int timer) const;
+    float LostTime(int timer, float lostTime, float extension) const;
     float EffectiveGreen(int timer, int movement) const; // may be negative
     float GreenFor(int timer, int movement) const {
         return std::max(ShortestGreen, EffectiveGreen(timer, movement));

@@ -219,11 +219,15 @@ float SignalizedEngine::EstimatePhaseDuration(int timer, const ArrivalHeadways& 
             : (delta + phi / lambda - ends * (headway + 1.0 / lambda)) / (1 - ends);
 
     float served = 0; // s, until the last queue at a detector has cleared
+    float longer = 0; // s, by what is lost beyond the usual, as far as a queue needs it
     for (int slot = 1; slot <= 3; ++slot) {
         const int movement = TimerPhaseAssign[timer][slot];
-        if (movement >= 1 && IntDetectorLengthN[movement] > 0)
-            served =
-                std::max(served, IntStartUpLostTimeN[movement] + TimerQueClearTime[timer][slot]);
+        if (movement < 1 || !(IntDetectorLengthN[movement] > 0)) continue;
+        const float clears = TimerQueClearTime[timer][slot], lost = IntStartUpLostTimeN[movement];
+        served = std::max(served, lost + clears);
+        // Who has come in the cycles without a call waits for this green as well.
+        const float withOthers = Ratio(clears, CalledCycles[timer]);
+        longer = std::max(longer, std::min(lost - IntEndUseN[movement], withOthers - clears));
     }
     TimerQueClearTime[timer][0] = served;
 
@@ -247,7 +251,7 @@ float SignalizedEngine::EstimatePhaseDuration(int timer, const ArrivalHeadways& 
         pedCall = 1 - std::exp(double(-PortionPushingButton * pedestrians / 3600 * CycleLength));
     }
     const double vehicleCall = 1 - std::exp(double(-CycleLength * arrivals.callFlow[timer]));
-    const double forVehicles = std::max(PhaseMinGreenN[phase], extension + served);
+    const double forVehicles = std::max(PhaseMinGreenN[phase], extension + served) + longer;
     const double forPedestrians = evenPhase ? PhasePedGreenN[phase] : 0;
     const double forBoth = std::max(forVehicles, forPedestrians);
 
@@ -267,6 +271,7 @@ float SignalizedEngine::EstimatePhaseDuration(int timer, const ArrivalHeadways& 
         green = pedCall * forPedestrians * (1 - vehicleCall) +
                 vehicleCall * forVehicles * (1 - pedCall) + vehicleCall * forBoth * pedCall;
     }
+    CalledCycles[timer] = called;
     return std::min(float(green), longest) + intergreen;
 }
 

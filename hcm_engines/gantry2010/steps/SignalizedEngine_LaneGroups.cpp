@@ -324,6 +324,7 @@ void SignalizedEngine::ForgetLaneGroups() {
 }
 
 void SignalizedEngine::StartWithLongestGreens() {
+    std::fill(std::begin(CalledCycles), std::end(CalledCycles), 1.0f);
     for (int timer = 1; timer <= 8; ++timer) {
         const int phase = TimerPhaseAssign[timer][0];
         if (PhaseMaxGreenN[phase] > 0) {

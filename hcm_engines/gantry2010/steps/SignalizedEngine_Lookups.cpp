@@ -106,14 +106,21 @@ float SignalizedEngine::OpposingQueueClears(int opposingTimer) const {
            TimerQueClearTime[opposingTimer][slot];
 }
 
+// Usually as much is won at the end of a green as is lost at its start. What is lost beyond that is
+// lost only in the cycles in which somebody calls the phase; the average green has the others, too.
+float SignalizedEngine::LostTime(int timer, float lostTime, float extension) const {
+    const float more = lostTime - extension;
+    return more > 0 ? more * CalledCycles[timer] : more;
+}
+
 float SignalizedEngine::EffectiveGreen(int timer, int movement) const {
-    return TimerDuration[timer] - TimerIntergreen[timer] - IntStartUpLostTimeN[movement] +
-           IntEndUseN[movement];
+    return TimerDuration[timer] - TimerIntergreen[timer] -
+           LostTime(timer, IntStartUpLostTimeN[movement], IntEndUseN[movement]);
 }
 
 float SignalizedEngine::EffectiveGreenOf(int timer, float lostTime, float extension) const {
-    return std::max(ShortestGreen,
-                    TimerDuration[timer] - TimerIntergreen[timer] - lostTime + extension);
+    return std::max(ShortestGreen, TimerDuration[timer] - TimerIntergreen[timer] -
+                                       LostTime(timer, lostTime, extension));
 }
 
 // The part of a permitted green that the opposing queue leaves, within the green that the timer

@@ -112,6 +112,7 @@ public:
     LIVE_ROW(TimerMaxGreen);
     LIVE_ROW(TimerGreenExtension);
     LIVE_ROW(TimerProbOfPhaseCall);
+    float CalledCycles[9] = {}; // share of the cycles in which the phase runs
     LIVE_ROW(TimerProbMaxOut);
     LIVE_ROW(TimerPermSatFlow);
     LIVE_ROW(TimerGdiffSatFlow);
