@@ -299,6 +299,30 @@ TEST(SignalizedIntersection, AQueueTakesGreenFromNobodyBesideIt) {
     EXPECT_NEAR(run(1), run(0), 2);
 }
 
+// Left turns close the only lane no sooner because somebody was left over, also in a count of
+// several periods. Everybody follows at most those who were.
+TEST(SignalizedIntersection, AQueueOnEachSideLeavesTheSharedLanesAsTheyAre) {
+    const auto delay = [](float queued, int periods) {
+        TestIntersection i;
+        i.Pretimed();
+        i->MultiPeriod = periods;
+        for (const int through : {2, 4, 6, 8}) {
+            i.LeftWithThrough(through), i.Lanes(through, 0, 1, 1), i.Volumes(through, 80, 640, 0);
+            i->IntInitialQueN[1][through] = queued;
+            i->IntMultiPeriodCountN[1][1][TestIntersection::LeftBeside(through)] = 20;
+            i->IntMultiPeriodCountN[1][1][through] = 160;
+        }
+        EXPECT_EQ(i.Run(), 0);
+        return i->IntApproachDelay[1][2];
+    };
+    for (const int periods : {0, 1})
+        for (const float queued : {1.0f, 5.0f}) {
+            const float longer = delay(queued, periods) - delay(0, periods);
+            EXPECT_GT(longer, 0);
+            EXPECT_LT(longer, 1.2 * queued * 3600 / (80 + 640)) << queued << ", " << periods;
+        }
+}
+
 TEST(SignalizedIntersection, AQueueOfTurnsWaitsInTheLaneThatTheyShare) {
     const auto delay = [](int movement, float queued) {
         TestIntersection i;

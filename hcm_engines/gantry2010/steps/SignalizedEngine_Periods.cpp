@@ -25,6 +25,7 @@ void SignalizedEngine::CarryPeriodState(int stage, int period) {
         } else {
             IntVolumeN[movement] = IntOriginalVolumeN[movement];
         }
+        if (stage == 1) UsualVolume[movement] = IntVolumeN[movement];
         if (stage == 1) IntSaturatedCapacityN[movement] = 0;
         if (stage == 2) IntSaturatedCapacityN[movement] = IntCapacityN[movement];
     }

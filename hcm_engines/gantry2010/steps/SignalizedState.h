@@ -97,6 +97,7 @@ public:
     float GivenParkBusFactorN[19];
     LIVE_ROW(IntLaneGradeHVAreaFactorsN);
     LIVE_ROW(IntOriginalVolumeN);
+    float UsualVolume[19] = {}; // the period's demand, also while a queue is at saturation
     LIVE_ROW(IntSaturatedCapacityN);
 
     // approaches 2, 4, 6 and 8
