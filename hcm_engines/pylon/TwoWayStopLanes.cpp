@@ -65,7 +65,7 @@ bool laneHasFailedMovement(const Approach& minor, const LaneUsers& users) {
 }
 
 // The capacity of a lane that its movements share; a movement without traffic may have none.
-double capacityOfFlows(const LaneUsers& users) {
+double sharedLaneCapacity(const LaneUsers& users) {
     double flow = 0, saturation = 0;
     for (const LaneUser& user : users) {
         if (!user.exists || user.capacity == 0 || user.capacity == notComputed) continue;
@@ -73,13 +73,6 @@ double capacityOfFlows(const LaneUsers& users) {
         saturation += user.flow / user.capacity;
     }
     return saturation == 0 ? 0 : roundHalfUp(flow / saturation);
-}
-
-double sharedLaneCapacity(const LaneUsers& users) {
-    const bool anyIsOver = std::any_of(users.begin(), users.end(), [](const LaneUser& user) {
-        return user.exists && user.capacity == overCapacity;
-    });
-    return anyIsOver ? overCapacity : capacityOfFlows(users);
 }
 
 // The capacity if right turns had a lane of their own: the lane that fills up first limits both.

@@ -99,29 +99,25 @@ static double minorRightQueueFree(const Approach& minor) {
     const Movement& right = minor.movementRight;
     if (!movementExists(minor, right)) return 1;
     if (!(right._movementCapacity > 0)) return 0;
-    return 1 - right._flowRate / right._movementCapacity;
+    return std::max(1 - right._flowRate / right._movementCapacity, 0.0);
 }
 
-static double rankFourImpedance(const MinorSide& side, double pedSpeed) {
-    double free = leftByQueues(side.nearQueueFree()) * leftByQueues(side.farQueueFree());
-    const Movement& through = side.opposite.movementThru;
-    if (movementExists(side.opposite, through) && through._movementCapacity_TwoStage > 0)
-        free *= 1 - through._flowRate / through._movementCapacity_TwoStage;
-    if (free < 0) return overCapacity;
-    const double right = minorRightQueueFree(side.opposite);
-    if (right < 0) return overCapacity;
-    // Queues of major left turns and of the minor through movement depend on one another.
-    const double adjusted = 0.65 * free - free / (free + 3) + 0.6 * std::sqrt(free);
-    return adjusted * right * pedestrianImpedance(side.own, pedSpeed) *
-           pedestrianImpedance(side.near, pedSpeed);
-}
-
-// What the traffic of an opposing minor movement leaves of a stage; one without a capacity takes
-// nothing.
+// What the traffic of an opposing minor movement leaves of a crossing or of a stage of it; one
+// without a capacity takes nothing.
 static double leftBy(const Approach& minor, const Movement& movement, double capacity) {
     return movementExists(minor, movement) && capacity > 0
                ? std::max(1 - movement._flowRate / capacity, 0.0)
                : 1;
+}
+
+static double rankFourImpedance(const MinorSide& side, double pedSpeed) {
+    const Movement& through = side.opposite.movementThru;
+    const double free = leftByQueues(side.nearQueueFree()) * leftByQueues(side.farQueueFree()) *
+                        leftBy(side.opposite, through, through._movementCapacity_TwoStage);
+    // Queues of major left turns and of the minor through movement depend on one another.
+    const double adjusted = 0.65 * free - free / (free + 3) + 0.6 * std::sqrt(free);
+    return adjusted * minorRightQueueFree(side.opposite) * pedestrianImpedance(side.own, pedSpeed) *
+           pedestrianImpedance(side.near, pedSpeed);
 }
 
 static void rankFourCapacity(const Intersection& node, const MinorSide& side) {
@@ -133,8 +129,8 @@ static void rankFourCapacity(const Intersection& node, const MinorSide& side) {
         const double free = pedestrianImpedance(leg, node.pedSpeed);
         return free > 0 ? free : 1;
     };
-    const double impedance = rankFourImpedance(side, node.pedSpeed);
-    if (impedance > 0) left._movementCapacity = reduced(left._potentialCapacity, round3(impedance));
+    left._movementCapacity =
+        reduced(left._potentialCapacity, round3(rankFourImpedance(side, node.pedSpeed)));
 
     const double stage1 = crosswalk(side.own) * leftByQueues(side.nearQueueFree());
     if (stage1 > 0)

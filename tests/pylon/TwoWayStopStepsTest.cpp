@@ -308,6 +308,23 @@ TEST(TwoWayStopSteps, RoomInTheMedianNeverHarms) {
                 << lefts << " left turns opposite, room for " << storage;
 }
 
+// A busy divided street: each stage has room, also where all who go straight on opposite fill the
+// gaps for crossing at once.
+TEST(TwoWayStopSteps, AFewOppositeDontCloseACrossingInTwoStages) {
+    const auto capacity = [](int opposite) {
+        const TwoWayStopRecord record = makeTwoWayStop();
+        addApproach(*record, "EB", 0, {{"L", 1, 150}, {"T", 2, 1300}});
+        addApproach(*record, "WB", 0, {{"L", 1, 20}, {"T", 2, 1600}});
+        addApproach(*record, "NB", 1, {{"L", 1, 10}, {"T", 1, opposite}, {"R", 1, 40}})
+            .numberOfVehiclesInMedianStorage = 2;
+        addApproach(*record, "SB", 1, {{"L", 1, 10}, {"T", 1, 5}, {"R", 1, 40}})
+            .numberOfVehiclesInMedianStorage = 2;
+        return double(compute(*record).minorApproach2.movementLeft._movementCapacity_TwoStage);
+    };
+    for (int opposite = 1; opposite < 20; ++opposite)
+        EXPECT_GT(capacity(opposite), 0.8 * capacity(opposite - 1)) << opposite;
+}
+
 TEST(TwoWayStopSteps, WhoTurnsBackInATurnLaneTakesLittleOfItsRoom) {
     const auto capacity = [](int uTurns) {
         return SideStreet{.uTurns = uTurns, .turnLane = true}.Capacity();

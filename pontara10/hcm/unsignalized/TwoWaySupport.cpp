@@ -143,7 +143,7 @@ void ReadBackHeadways(TCLaneGroup& group, const MovementRecord& computed,
 // ---- texts ----
 
 std::string FormatResultValue(double value, const std::string& text) {
-    if (value < 0) return "-"; // nobody gets through
+    if (value < 0) return "-"; // a code: no delay, or no capacity
     return value == 0 ? "" : text;
 }
 
