@@ -84,7 +84,8 @@ void TSTimePlan::SetTimePlanData(int dat, SIM_DataTypeEnum item) {
                 const bool floating = GetCoordinationMode() == cmFloat;
                 ChooseReference(PhasesOfNumber(dat));
                 if (floating) SetCoordinationMode(cmFloat);
-                SetPhaseControls(true);
+                // Where nobody coordinates, it gives no street its green.
+                if (!TimePlanControlTypeIsActuated()) SetPhaseControls(true);
             });
             break;
         case itRefPos: store(RefPos, dat, dirTiming); break;

@@ -251,6 +251,18 @@ TEST(Plan, AnotherReferenceAndTheFormerOneAgainLeaveEverybodyTheirRecall) {
     EXPECT_THAT(recalls(), ElementsAre(MAX_RECALL, NO_RECALL, COORD_RECALL, COORD_RECALL));
 }
 
+TEST(Plan, AReferenceRecallsNobodyUntilTheSignalIsCoordinated) {
+    for (const auto control : {ACTUATED_CONTROLLER_TYPE, SEMI_CONTROLLER_TYPE}) {
+        N1 n1;
+        n1.plan().SetTimePlanData(control, itControlType);
+        for (const int id : {4, 8}) n1.phase(id).SetPhaseData(NO_RECALL, itRecall);
+        n1.plan().SetTimePlanData(408, itRefPhase);
+        EXPECT_EQ(n1.plan().GetRecall(4), NO_RECALL);
+        n1.plan().SetTimePlanData(ACT_COORDINATED_CONTROLLER_TYPE, itControlType);
+        EXPECT_EQ(n1.plan().GetRecall(4), COORD_RECALL);
+    }
+}
+
 // Splits of the five cycles from a calm to a busy one, and their average; figures of a calculation
 // beside this one.
 TEST(Plan, ActuatedSplitsToTheDigit) {
