@@ -50,6 +50,7 @@ public:
     // ---- saturation flows (PonLaneGroupSUnit_Saturation.cpp) ----
     void SetControlPhaseIds();
     void CalcAdjustedSat(int stage);
+    bool GivesWay() const;     // to opposing traffic
     bool WaitsForGaps() const; // then its flow depends on the greens
     double EstimatedSharedLeftTurnFactor() const;
     double CalcLeftFactor(SIM_ReportRows* asa, bool bDoRept, double assign_left_vol_prop,

@@ -88,7 +88,9 @@ void TSLaneGroup::CalcHCMSat() {
         entered(mFfLT1000[SIM_PROTECTED], turns.left < 1 ? 1 / (1 + 0.05 * turns.left) : 0.95);
     HCM_fLT[SIM_PERMITTED] = entered(mFfLT1000[SIM_PERMITTED], HCM_fLT[SIM_PROTECTED]);
     HCM_gQ = 0;
-    if (WaitsForGaps()) HCM_fLT[SIM_PERMITTED] = CalcLeftFactor(nullptr, false, opposedLefts, true);
+    if (GivesWay()) // also with a factor that is entered, there is a queue opposite
+        HCM_fLT[SIM_PERMITTED] =
+            entered(mFfLT1000[SIM_PERMITTED], CalcLeftFactor(nullptr, false, opposedLefts, true));
     Calc_PedBike(turns.left, turns.right, true);
 
     for (const int kind : {SIM_PROTECTED, SIM_PERMITTED}) {

@@ -129,16 +129,11 @@ void TSLaneGroup::FindSaturationFlows(bool hcm, bool estimated) {
     if (left > 0 || opposedLefts > 0) {
         SetComputed(mFfLT1000[SIM_PROTECTED],
                     left == total ? 950 : MulDiv(20000, total, 20 * total + left));
-        if (!IsOverridden(mFfLT1000[SIM_PERMITTED])) {
-            if (!IsPermMovement())
-                mFfLT1000[SIM_PERMITTED] =
-                    OverridableRaw(OverridableValue(mFfLT1000[SIM_PROTECTED]));
-            else
-                SetComputed(
-                    mFfLT1000[SIM_PERMITTED],
-                    Round(1000 * (estimated ? estLeftFactor
-                                            : CalcLeftFactor(nullptr, false, opposedLefts, hcm))));
-        }
+        double permitted = OverridableValue(mFfLT1000[SIM_PROTECTED]) / 1000.0;
+        if (IsPermMovement())
+            permitted =
+                estimated ? estLeftFactor : CalcLeftFactor(nullptr, false, opposedLefts, hcm);
+        SetComputed(mFfLT1000[SIM_PERMITTED], Round(1000 * permitted));
     } else {
         SetComputed(mFfLT1000[SIM_PROTECTED], 1000);
         SetComputed(mFfLT1000[SIM_PERMITTED], 1000);
@@ -158,15 +153,19 @@ void TSLaneGroup::FindSaturationFlows(bool hcm, bool estimated) {
 
 // ---- left turns through the gaps of the opposing flow ----
 
-bool TSLaneGroup::WaitsForGaps() const {
+static constexpr double kUnopposed = 0.95;
+
+bool TSLaneGroup::GivesWay() const {
     TSLaneGroup* leftGroup = nullptr;
-    return !IsOverridden(mFfLT1000[SIM_PERMITTED]) && IsPermMovement() &&
-           (VolumeOf(*this, LN_U_TURN, LN_LEFT_TURN) > 0 ||
-            AssignedLeftVolumeProportion(leftGroup) > 0);
+    return IsPermMovement() && (VolumeOf(*this, LN_U_TURN, LN_LEFT_TURN) > 0 ||
+                                AssignedLeftVolumeProportion(leftGroup) > 0);
+}
+
+bool TSLaneGroup::WaitsForGaps() const {
+    return !IsOverridden(mFfLT1000[SIM_PERMITTED]) && GivesWay();
 }
 
 double TSLaneGroup::EstimatedSharedLeftTurnFactor() const {
-    constexpr double kUnopposed = 0.95;
     const TSLaneGroup* opposing = OpposingGroup();
     if (!opposing) return kUnopposed;
     const int volume = Round(DivChk(GetTIAFutureVolume(opposing) * opposing->growthFactor,
@@ -247,6 +246,15 @@ void PermittedLefts::Solve() {
     factor = !Exclusive() && lanes > 1 ? ((lanes - 1) * 0.91 + fm) / lanes : fm;
 }
 
+// Whoever enters a factor says how many turn in the green; the opposing queue has the time that
+// they leave.
+double BehindEnteredFlow(const TSLaneGroup& group, int green) {
+    const SIM_Overridable factor = group.mFfLT1000[SIM_PERMITTED];
+    const double flowing =
+        IsOverridden(factor) ? OverridableValue(factor) / 1000.0 / kUnopposed : 0;
+    return green * std::max(1 - flowing, 0.0);
+}
+
 void PermittedLefts::Report(SIM_ReportRows& rows, const std::string& movement) const {
     const auto decimals = [&](double value) { rows.AddRowFloat(2, value); };
     const auto decimalsIf = [&](bool applies, double value) {
@@ -287,7 +295,6 @@ void PermittedLefts::Report(SIM_ReportRows& rows, const std::string& movement) c
 
 double TSLaneGroup::CalcLeftFactor(SIM_ReportRows* asa, bool bDoRept, double assign_left_vol_prop,
                                    bool bHCM) {
-    constexpr double kUnopposed = 0.95;
     const TSTimePlan* plan = SPlan();
     const TSLaneGroup* opposing = OpposingGroup();
     PermittedLefts turn;
@@ -340,7 +347,7 @@ double TSLaneGroup::CalcLeftFactor(SIM_ReportRows* asa, bool bDoRept, double ass
     if (arrow.TotalTimeFlowRateOverBase(0) == 0) lag = std::min(lag, 0);
     turn.gq =
         std::clamp<double>(std::clamp<double>(queue, 0, turn.opposingGreen) + lag, 0, turn.green);
-    (bHCM ? HCM_gQ : _gQ) = turn.gq / 10;
+    (bHCM ? HCM_gQ : _gQ) = std::min(turn.gq, BehindEnteredFlow(*this, turn.green)) / 10;
 
     turn.el1 = PermittedLeftEquivalent(turn.opposingVolume, opposingUse, turn.Exclusive());
     turn.Solve();

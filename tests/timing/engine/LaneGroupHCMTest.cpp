@@ -102,5 +102,16 @@ TEST(LaneGroupHCM, LeftTurnsInAProtectedAndAPermittedPart) {
             EXPECT_GT(left.HCM_X, 0);
             EXPECT_NEAR(left.HCM_Delay1, SimulatedDelay(left, 90, 11, lags), 0.1)
                 << volume << (lags ? " lagging" : " leading") << ", x " << left.HCM_X;
+
+            // Entered, its factor says the same; one of 0.95 knows nobody who is in the way.
+            const double computed = left.HCM_Delay1;
+            const auto enter = [&left](int factor1000) {
+                left.mFfLT1000[SIM_PERMITTED] = MakeOverridden(factor1000);
+                left.CalcLaneGroupHCMDelay();
+            };
+            enter(Round(1000 * left.HCM_fLT[SIM_PERMITTED]));
+            EXPECT_NEAR(left.HCM_Delay1, computed, 0.1);
+            enter(950);
+            EXPECT_EQ(left.HCM_gQ, 0);
         }
 }
