@@ -262,8 +262,8 @@ private:
                 const bool isReference = position == from;
                 if (isReference)
                     ringTime[r] = plan.GetPhaseObject(phase)->mPhaseOffset;
-                else if (!ringServed[r])
-                    ringTime[r] = plan.GetYieldPoint(phase);
+                else if (!ringServed[r]) // nobody has called the reference phase, which ends here
+                    ringTime[r] = referenceEnd[r] = plan.GetYieldPoint(phase);
                 if (!Serve(phase, r)) continue;
                 if (isReference) referenceEnd[r] = ringTime[r];
                 if (!isReference || plan.YieldPoint != ypLate) started = true;

@@ -312,6 +312,35 @@ TEST(Plan, TheSideStreetFollowsThePhasesThatStandInForAMissingReference) {
     for (int s = 1; s <= kScenarios; ++s) EXPECT_GE(n1.phase(8).GetActSplit(s), 100) << s;
 }
 
+// Phase 2 is the reference. Phase 6, which stands in for one in the other ring, is called by
+// nobody, and a left turn follows it.
+TEST(Plan, AReferencePhaseThatNobodyCallsLastsUntilTheNextOneAtAnyOffset) {
+    N1 n1;
+    TSLaneGroup& left = *SLaneGroup(n1.signal(), NetworkBuilder::Slot("NB"), LN_LEFT_TURN);
+    {
+        NetTrans trans(n1.net);
+        left.mLaneGroupLanesNumber = 1;
+        left.mLaneGroupVolume = 100;
+        left.SetPhases({{{5, 0, 0, 0}}}, {}, false);
+        left.SetExtendPhases();
+        n1.signal().AddToNodeCurrentChanges({dirVol, dirLane, dirSetPhases});
+        trans.end();
+    }
+    n1.through("SB").SetData(0, itVolume);
+    n1.phase(5).SetPhaseData(1, itLagging);
+    n1.plan().SetTimePlanData(ACT_COORDINATED_CONTROLLER_TYPE, itControlType);
+    n1.plan().SetTimePlanData(2, itRefPhase);
+    n1.phase(6).SetPhaseData(NO_RECALL, itRecall);
+    for (const int offset : {0, 300, 700}) {
+        n1.plan().SetTimePlanData(offset, itOffset);
+        for (int s = 1; s <= kScenarios; ++s) {
+            int ring = 0; // the phases of the second one fill the cycle
+            for (const int phase : {6, 5, 8}) ring += n1.phase(phase).GetActSplit(s);
+            EXPECT_EQ(ring, n1.plan().mTimePlanCycle) << offset << ", " << s;
+        }
+    }
+}
+
 TEST(Plan, SharedPlansTakeUpToEightSignals) {
     TCalcNetwork net;
     NetworkBuilder town(net);
