@@ -114,12 +114,13 @@ bool MayLast(int minutes, const CountedLines& inOrder) {
     return 3 * inside <= all;
 }
 
-// Peak hours and mistyped times are outnumbered, in whichever order the lines stand.
+// Peak hours and mistyped times are outnumbered, in whichever order the lines stand. No count lasts
+// as long as the pause between a morning and an evening.
 int StepBetween(const CountedLines& lines) {
     CountedLines inOrder = lines;
     for (auto& [place, ofDay] : inOrder) std::ranges::sort(ofDay);
     const int step = MostFrequentStep(lines);
-    return MayLast(step, inOrder) ? step : MostFrequentStep(inOrder);
+    return step <= kHour && MayLast(step, inOrder) ? step : MostFrequentStep(inOrder);
 }
 
 } // namespace
