@@ -116,9 +116,8 @@ inline void LayPublishedRoundabout(Town& town) {
 
 //            22             12
 //             |              |
-//     21 ---- 2 -- 3 bend -- 1 ---- 14       a pretimed signal 600 ft west of node 1, whose kind is
-//     given
-//             |              |
+//     21 ---- 2 -- 3 bend -- 1 ---- 14       a pretimed signal 600 ft west of node 1,
+//             |              |               whose kind is given
 //            23             11
 inline void LayBehindSignal(Town& town, eObjType kind) {
     town.Change([&] {

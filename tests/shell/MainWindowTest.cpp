@@ -21,8 +21,7 @@ namespace {
 
 enum { West = 1, East = 2, Stop = 3, FirstBend = 11, SecondBend = 12, End = 21 };
 
-//  21 --- 1 --- 11 --- 12 --- 2 --- 3      two signals with two bends between them, then a stop
-//  sign
+//  21 --- 1 --- 11 --- 12 --- 2 --- 3      two signals, two bends between them, then a stop sign
 class MainWindow : public testing::Test {
 protected:
     MainWindow() {

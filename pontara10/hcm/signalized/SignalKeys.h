@@ -7,7 +7,7 @@
 //   SIXTH   not in the engine's record; kept in the results
 //   ENGINE  in the engine's record; the results lack it or hold it in a way of their own
 //   UNUSED  belongs to the methods for street segments, or is a result that nobody reads: it only
-//   travels there and back
+//           travels there and back
 
 // clang-format off
 #define HCM_SIGNAL_KEYS(BOTH, SIXTH, ENGINE, UNUSED) \

@@ -273,9 +273,8 @@ double UniformDelay(double cycle, double green, double ratio) {
 // Left turns with a protected and a permitted part of green: the area of their queue over the
 // cycle, seconds a vehicle.
 //
-//    queue |\  /\_             red, green behind the opposing queue (gq), free green (gu),
-//    protected green (gp);
-//          | \/   \____        the protected part leads or lags
+//    queue |\  /\_           red, green behind the opposing queue (gq), free green (gu),
+//          | \/   \____      protected green (gp); the protected part leads or lags
 //          |____________ time
 double ProtectedPermittedDelay(const TSLaneGroup& group, double cycle, double green,
                                double protectedGreen, bool lags) {
