@@ -162,6 +162,34 @@ TEST_F(Crossings, WhoIsBoundForAFullBayLeavesNoRoomBehindIt) {
     EXPECT_FALSE(car.HasRoomDownstream(1));
 }
 
+// Everybody may pass the bend, but those who come to the queue behind it will stop before it.
+TEST_F(Crossings, AQueueThatReachesBackOverABendLeavesNoRoomBeforeIt) {
+    constexpr int kBend = 9, kNext = 3;
+    for (const bool queues : {false, true}) {
+        Build([&](NetworkBuilder& builder, TCNetwork&) {
+            builder.Stop(kNode, 0, 0);
+            builder.Bend(kBend, 100, 0);
+            builder.Stop(kNext, 240, 0);
+            for (const auto& [id, x, y] :
+                 {std::tuple{21, -900, 0}, {22, 0, 900}, {23, 240, 900}, {24, 1200, 0}})
+                builder.External(id, x, y);
+            builder.Street("Main Street", 30, {21, kNode, kBend, kNext, 24});
+            builder.Street("Oak Street", 30, {22, kNode});
+            builder.Street("Elm Street", 30, {23, kNext});
+            builder.Connect();
+            for (const int node : {kNode, kNext}) builder.Leg(node, "EB", {}, {1, 0}, {});
+            builder.Control(kNode, "EB", UNSIGNAL_FREE);
+        });
+        for (int place = 0; queues && place < 7; ++place)
+            Put(Link(kNext, "EB"), {0, 10.0 + 220 * place, 0});
+        for (int place = 0; place < 2; ++place)
+            Put(Link(kBend, "EB"), {0, 150.0 + 300 * place, 150});
+        TVehicle& car = Put("EB", {0, 10, 0});
+        Tick();
+        EXPECT_EQ(car.HasRoomDownstream(1), !queues);
+    }
+}
+
 TEST_F(Crossings, ATurnWaitsForThePedestrianInItsExit) {
     BuildTwoWayStop();
     LinkPedestrians& crosswalk = Link(kNode, "NB").mPedestrians;

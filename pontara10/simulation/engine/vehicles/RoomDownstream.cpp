@@ -170,9 +170,12 @@ private:
     const TIntersection& Node() const { return static_cast<const TIntersection&>(from.node); }
 
     void CountIfItWillStop(const TVehicle& other, int step) {
-        if (other.RouteStepIsApproved(step) || other.GetRouteLinkPosition(step).lane != lane)
+        const bool passes = other.RouteStepIsApproved(step);
+        if ((passes && link.node.kind != DrawnKind::Bend) ||
+            other.GetRouteLinkPosition(step).lane != lane)
             return;
-        need += other.mVehLength + motion.STANDSTILL_GAP;
+        (passes ? beforeBend : need) += other.mVehLength + motion.STANDSTILL_GAP;
+        if (passes) return;
         ++ahead;
         const int leftBays = link.road.mLeftStorageLanesNum,
                   rightBays = link.road.mRightStorageLanesNum;
@@ -184,14 +187,15 @@ private:
 
     bool FitsInto(int searched) {
         SIM_NeighborVehArray found;
-        link.GetLinkVehicleAhead(found, {.lane = searched,
-                                         .minDistance = -kFarthest,
-                                         .maxDistance = double(need + v.types.MAX_VEH_LENGTH10),
-                                         .ignoredId = v.mVehicleId});
+        link.GetLinkVehicleAhead(
+            found, {.lane = searched,
+                    .minDistance = -kFarthest,
+                    .maxDistance = double(beforeBend + need + v.types.MAX_VEH_LENGTH10),
+                    .ignoredId = v.mVehicleId});
         for (const TVehicle* last : found) {
             if (!last) continue;
-            const double clear = last->ClearDistanceAhead(ahead + 1, need + 1 - extra);
-            if (clear < link.mInputLinkLength) space = std::min(space, clear + extra);
+            const double clear = last->ClearDistanceAhead(ahead + 1, beforeBend + need + 1 - extra);
+            if (clear < link.mInputLinkLength) space = std::min(space, clear + extra - beforeBend);
             if (space >= need) continue;
             endOfQueue = last;
             fullLane = searched;
@@ -209,6 +213,9 @@ private:
     const int lane, ownRoom;
     const int extra; // the vehicle may also stand this far before the lane's entry
     int need;
+    // of those who will pass the bend at the link's end, and need it where a queue reaches back
+    // over that
+    int beforeBend = 0;
     double space;
     const int cleared;       // percent of its path in the node, when the next node holds it
     bool inTheWay = false;   // another is in this vehicle's way, or this one would be in another's

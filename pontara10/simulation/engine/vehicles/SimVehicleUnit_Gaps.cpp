@@ -109,6 +109,24 @@ const TVehicle* NeighbourYield::YieldToLaneVehiclesOnLink(const TLink& link, int
     return other;
 }
 
+// For one whose way leads over a bend. Everybody is let through there, but the queue beyond may
+// reach back over it, however many drive before it in the same lane.
+static double ClearDistanceOverBend(const TVehicle& v, int depth, double limit) {
+    const int ownRoom = v.mVehLength + v.motion.STANDSTILL_GAP;
+    const double bend = v.mVehLinkDistance - v.GetRouteLinkPosition(2).dist;
+    const auto& leaders = v.mRouteNeighborVehs;
+    double clear = kFarthest;
+    for (const TVehicle* leader : leaders[1]) {
+        const int deeper = leader == leaders[1][kSameLaneNeighbour] ? depth : depth + 1;
+        if (leader) clear = std::min(clear, leader->ClearDistanceAhead(deeper, limit + ownRoom));
+    }
+    for (const TVehicle* leader : leaders[2])
+        if (leader)
+            clear = std::min(clear,
+                             bend + leader->ClearDistanceAhead(depth + 1, limit + ownRoom - bend));
+    return clear - ownRoom;
+}
+
 double TVehicle::ClearDistanceAhead(int depth, double limit) const {
     constexpr int deepest = 4;
     if (Rear() >= limit) return limit;
@@ -116,7 +134,9 @@ double TVehicle::ClearDistanceAhead(int depth, double limit) const {
         return Rear() + mVehSpeed * mVehSpeed / (20 * motion.HARD_DECEL);
     const double linkLength = Link().mInputLinkLength;
     const bool sinks = mRoute.mDirections[1] == LN_SINK;
-    if (RouteStepIsApproved(1) && !sinks) return linkLength;
+    if (RouteStepIsApproved(1) && !sinks)
+        return Link().node.kind == DrawnKind::Bend ? ClearDistanceOverBend(*this, depth, limit)
+                                                   : linkLength;
 
     const int ownRoom = mVehLength + motion.STANDSTILL_GAP;
     double clear = linkLength;
