@@ -147,7 +147,7 @@ public:
     void AddMissingDrivewayShares(Id alt, Id phase, TimeSlot time, int all);
     static int EqualShare(int all, std::size_t place, std::size_t count); // they add up to all
     void SetDrivewayShare(Id drivewayPct, int pctIn, int pctOut);
-    // those that serve the phase, with the trips that their shares give
+    // those that serve the phase, with the trips that their shares give; none without a time
     Rows qryDriveways(Id alt, Id phase, TimeSlot time, const TripCount& added);
     static std::string DistributedShare(const Rows& driveways); // empty when it is the whole
 

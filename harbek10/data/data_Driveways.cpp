@@ -64,9 +64,10 @@ Rows TdmData::qryDriveways(Id alt, Id phase, TimeSlot time, const TripCount& add
         "SELECT d.DrivewayName, d.Description, p.PctIn, p.PctOut, "
         "SUM(PctIn) OVER upTo * ?1 / 100 - (SUM(PctIn) OVER upTo - PctIn) * ?1 / 100 AS Enter, "
         "SUM(PctOut) OVER upTo * ?2 / 100 - (SUM(PctOut) OVER upTo - PctOut) * ?2 / 100 AS Exit, "
-        "DrivewayID, p.DrivewayPctID FROM DrivewayPct p JOIN Driveway d USING (DrivewayID) "
-        "WHERE p.AlternativeID = ?3 AND p.PhaseID = ?4 AND p.DOWID = ?5 AND p.PeriodID IS ?6 "
-        "WINDOW upTo AS (ORDER BY DrivewayID) ORDER BY DrivewayID",
+        "d.DrivewayID, p.DrivewayPctID FROM Driveway d LEFT JOIN DrivewayPct p "
+        "ON p.DrivewayID = d.DrivewayID AND p.PhaseID = ?4 AND p.DOWID = ?5 AND p.PeriodID IS ?6 "
+        "WHERE d.AlternativeID = ?3 AND ?5 > 0 "
+        "WINDOW upTo AS (ORDER BY d.DrivewayID) ORDER BY d.DrivewayID",
         added.enter, added.exit, alt, phase, time.dow, OrNull(time.period));
     const Rows serving = DoGetDrivewayList(alt, phase);
     std::erase_if(shares, [&](const SqlRow& share) { // of when the driveway was to come earlier

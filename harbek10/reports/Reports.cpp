@@ -199,23 +199,18 @@ TripReport TfrmReports::DoDrive1Report(const Scope& scope) {
     progress.ShowProgress(false);
     progress.SetTitle("Loading Driveway Distribution...");
 
-    const Rows times =
-        dmData.Query("SELECT DISTINCT DOWID, PeriodID FROM DrivewayPct JOIN luDOW d USING (DOWID) "
-                     "LEFT JOIN luPeriod p USING (PeriodID) WHERE PhaseID = ? ORDER BY d.SortOrder "
-                     "DESC, p.SortOrder",
-                     scope.phs);
+    const std::vector<TimePeriod> times = dmData.DoSetupTimePeriodListAlt(scope.alt);
     progress.SetMaxCount(static_cast<int>(times.size()) + 1);
     ReportSource shares{{"DrivewayID", "Name", "PctIn", "PctOut", "TripsIn", "TripsOut"}},
         notWhole{{"Name", "Text"}};
-    for (int step = 1; const SqlRow& row : times) {
+    for (int step = 1; const TimePeriod& time : times) {
         progress.SetPosition(step++);
-        const TimeSlot time{row.Int(0), row.Int(1)};
         const TripCount added = dmData.DoResultPhaseQuery(scope, time).PhaseTotDataSet.added;
         const Rows driveways = dmData.qryDriveways(scope.alt, scope.phs, time, added);
         if (const std::string all = TdmData::DistributedShare(driveways); !all.empty())
-            notWhole.rows.push_back({Shown(dmData.NameOf(time)), Shown(all)});
+            notWhole.rows.push_back({Shown(time.name), Shown(all)});
         for (const SqlRow& share : driveways)
-            shares.rows.push_back({Number(share.Int("DrivewayID")), Shown(dmData.NameOf(time)),
+            shares.rows.push_back({Number(share.Int("DrivewayID")), Shown(time.name),
                                    Number(share.Int("PctIn")), Number(share.Int("PctOut")),
                                    Number(share.Int("Enter")), Number(share.Int("Exit"))});
     }

@@ -341,6 +341,14 @@ TEST_F(TripEditors, ADrivewayTakesNoTripsBeforeItIsThere) {
               "The driveways take 63 % of the entering and 55 % of the exiting trips.");
 }
 
+TEST_F(TripEditors, DrivewaysHaveNoSharesBeforeThereAreTrips) {
+    NewProject();
+    dm.DoAddDriveway(dm.FProject.CurrentAlt, dm.FProject.CurrentPhase, "Alley", "");
+    const TfrmDriveway form(nullptr, dm);
+    EXPECT_THAT(form.dbgDriveway->Rows(), testing::IsEmpty());
+    EXPECT_FALSE(form.btnPercent->isEnabled());
+}
+
 TEST_F(TripEditors, ADrivewaysNameIsTakenOnlyInItsAlternative) {
     OpenSample();
     const Id homes = Alternative("Homes Only"), blocks = Phase("All Blocks");

@@ -57,6 +57,15 @@ TEST_F(TripReports, TheStandardReportsSayWhatTheProjectHolds) {
         {"Driveway Report : Mixed Use\n", "PM Peak Hour of Adjacent Street Traffic|63|55|139|183"});
 }
 
+TEST_F(TripReports, TripsOfAPhaseWithoutDrivewaySharesAreReportedAsSuch) {
+    const Id later = dm.DoInsertPhaseRecord(MixedUse().alt, "Later", EncodeDateTime({2036, 1, 1}));
+    dm.FHasChanged = false;
+    ExpectLines(reports.DoDrive1Report({ResultLevel::Alternative, MixedUse().alt, later}).pages, 1,
+                {"PM Peak Hour of Adjacent Street Traffic|0|0|0|0",
+                 "The driveways take 0 % of the entering and 0 % of the exiting trips."});
+    EXPECT_FALSE(dm.FHasChanged);
+}
+
 TEST_F(TripReports, AnEditionIsNamedOnlyWhenItsRatesAreUsed) {
     NewProject();
     EXPECT_EQ(reports.DataVersionLine(), "");
