@@ -96,7 +96,9 @@ void TdmTIA::CalcPassByVolume(int aDevID) {
         assign(qryInsertIntoTIAPassByAssn,
                Rows({qryGetPassByDist, "TdmTIA.CalcPassByVolume - GetVolume"}, aDevID), trips.PbIn,
                std::nearbyint, [](const SqlRow& row) -> double {
-                   return row.Int("Omit") ? 0 : static_cast<float>(row.Real("PercInOut"));
+                   return row.Int("Omit") || row.Int("Unfed")
+                              ? 0
+                              : static_cast<float>(row.Real("PercInOut"));
                });
     });
 }

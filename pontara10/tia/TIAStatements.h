@@ -218,8 +218,10 @@ constexpr auto qryInsPBPct =
     "VALUES (:TIA_ID, :DrivewayID, :DevID, :NodeID, :ApprID, :Desc, :Dir, :From, :Pct, 0)";
 constexpr auto qryUpdatePassByDist =
     "UPDATE TIAPassByDist SET PercInOut = :PercInOut, Omit = :Omit, Typed = 1 WHERE RecID = :RecID";
+// Shares stay while no street feeds their driveway, in case it comes back.
 constexpr auto qryGetPassByDist =
-    "SELECT * FROM TIAPassByDist" OF_DEV " ORDER BY DrivewayID, ApprID";
+    "SELECT *, DrivewayID IN (SELECT DrivewayID FROM TIADriveway" OF_DEV
+    " AND Approach = 'NA') AS Unfed FROM TIAPassByDist" OF_DEV " ORDER BY DrivewayID, ApprID";
 constexpr auto qryGetPassByAssn = "SELECT * FROM TIAPassByAssn" OF_DEV " ORDER BY RecID";
 constexpr auto qryDeleteTIAPassByDist = "DELETE FROM TIAPassByDist" OF_DEV;
 constexpr auto qryDeleteTIAPassByAssn = "DELETE FROM TIAPassByAssn" OF_DEV;

@@ -292,20 +292,19 @@ void DevelopmentTrips::DoCalculatePassBy() {
 static void AddPassByTrips(std::vector<MovementTrips>& all, TdmTIA& dmTIA, int DevID,
                            int drivewayNode, const DrivewayConnection& connection) {
     const int node = connection.intersection->mNodeId;
-    const auto movements = dmTIA.PossMove.Through(node);
+    const MovementTable& table = dmTIA.PossMove;
     for (const SqlRow& row : dmTIA.Rows(qryGetPassByAssn, DevID)) {
         if (row.Int("NodeID") != drivewayNode) continue;
         const int64_t trips = row.Int("Volume");
-        for (const PossibleMovements* in : movements) {
+        for (const PossibleMovements* in : table.Through(node)) {
             if (in->Appr != row.Int("ApprID") || in->ToNode != connection.nodeBefore) continue;
+            const int onwards = table.StraightOn(in->FromNode, node);
+            const auto* through = table.FindMovement(in->FromNode, node, onwards);
+            const auto* out = table.FindMovement(connection.nodeBefore, node, onwards);
+            if (!through || !out) continue;
             all.push_back({DevID, in, trips});
-            for (const PossibleMovements* through : movements) {
-                if (through->FromNode != in->FromNode || through->Move != LN_THRU) continue;
-                all.push_back({DevID, through, -trips});
-                if (const auto* out =
-                        dmTIA.PossMove.FindMovement(connection.nodeBefore, node, through->ToNode))
-                    all.push_back({DevID, out, trips});
-            }
+            all.push_back({DevID, through, -trips});
+            all.push_back({DevID, out, trips});
         }
     }
 }

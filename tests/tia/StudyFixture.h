@@ -67,11 +67,11 @@ struct StudyFixture : testing::Test, IEditorHost {
         for (int node = 1; node <= 4; ++node)
             for (const std::string leg : {"NB", "SB", "EB", "WB"})
                 for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN})
-                    if (const int volume = net.NetNode(node)
-                                               ->GetLG(NetworkBuilder::Slot(leg), movement)
-                                               ->iTIADevelopmentVolume)
+                    if (const TCLaneGroup* group =
+                            net.NetNode(node)->GetLG(NetworkBuilder::Slot(leg), movement);
+                        group && group->iTIADevelopmentVolume)
                         volumes[std::to_string(node) + " " + leg + "LTR"[movement - LN_LEFT_TURN]] =
-                            volume;
+                            group->iTIADevelopmentVolume;
         return volumes;
     }
     std::vector<double> Column(const char* statement, const char* column, auto... arguments) {

@@ -320,6 +320,34 @@ TEST_F(Study, AnEnteredPassByShareTurnsWithItsStreet) {
     EXPECT_THAT(Column(qryGetPassByDist, "PercInOut", mall), ElementsAre(80, 20));
 }
 
+TEST_F(Study, WhoPassesByNeedsAStreetThatLeadsOn) {
+    const int mall = Mall();
+    dm.Run(qryUpdatePassByDist, 80, false, dm.Rows(qryGetPassByDist, mall).at(0)["RecID"]);
+    const auto recalculate = [&] {
+        dm.PossMove = DoBuildMovementTable(net);
+        Trips(mall).DoCalcRoutes(silent);
+        Trips(mall).DoCalcDistribution();
+        Save();
+    };
+    net.DeleteNode(12, false);
+    recalculate();
+    const std::map<std::string, int> withoutVisits = {
+        {"1 EBT", 75}, {"1 WBT", 63}, {"2 EBR", 75}, {"2 SBT", 25}, {"2 NBL", 63},
+        {"2 NBT", 7},  {"3 EBT", 25}, {"3 WBT", 7},  {"4 EBR", 25}, {"4 NBL", 7}};
+    EXPECT_EQ(Volumes(), withoutVisits);
+    EXPECT_EQ(dm.MiscountedTrips(mall), "30 pass-by trips are on no route, and in no volume.");
+
+    net.AddLine(LineBetween({1000, 0}, {1600, 0}), false);
+    {
+        const NodeEdit edit(*net.NetNode(2), {dirLane});
+        for (const char* leg : {"NB", "EB", "WB"})
+            NetworkBuilder(net).Leg(2, leg, {1, 10}, {1, 100}, {1, 15});
+    }
+    recalculate();
+    EXPECT_THAT(Column(qryGetPassByAssn, "Volume", mall), ElementsAre(24, 6)) << "80 % as entered";
+    EXPECT_EQ(dm.MiscountedTrips(mall), "");
+}
+
 TEST_F(Study, ALostOriginGoesWithItsRoutesInEveryDevelopment) {
     const int mall = Mall(), school = Develop("School", {13}, {15}, {});
     RouteDetails byHand = dm.Routes(mall)[2];
