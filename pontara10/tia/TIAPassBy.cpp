@@ -24,26 +24,32 @@ std::optional<DrivewayConnection> DoFindFirstIntersection(const TCNetwork& net, 
 }
 
 bool IsPassByApproach(const MovementTable& table, const DrivewayConnection& connection,
-                      int approach) {
+                      int approach, std::span<const DrivewayConnection> driveways) {
     const TCNode& node = *connection.intersection;
     const int opposite = 10 - approach, side = connection.approach;
     if (!node.GetApproach(approach) || !node.GetApproach(opposite)) return false;
     if (approach == side || opposite == side || node.GetReverseApproachId(opposite) == side)
         return false;
     const int from = node.GetAdjacentNodeId(approach), to = node.GetAdjacentNodeId(opposite);
-    return table.IsMovePossible(from, node.mNodeId, connection.nodeBefore) &&
+    const PossibleMovements* straight = table.FindMovement(from, node.mNodeId, to);
+    const auto liesThere = [&](const DrivewayConnection& driveway) {
+        return driveway.intersection == &node &&
+               (driveway.nodeBefore == from || driveway.nodeBefore == to);
+    };
+    return straight && table.IsMovePossible(from, node.mNodeId, connection.nodeBefore) &&
            table.IsMovePossible(connection.nodeBefore, node.mNodeId, to) &&
-           table.IsMovePossible(from, node.mNodeId, to);
+           (straight->PHFVol > 0 || std::ranges::none_of(driveways, liesThere));
 }
 
-std::string GetDrivewayApproaches(const MovementTable& table, const TCNetwork& net, int node) {
+std::string GetDrivewayApproaches(const MovementTable& table, const TCNetwork& net, int node,
+                                  std::span<const DrivewayConnection> driveways) {
     std::optional<DrivewayConnection> connection = DoFindFirstIntersection(net, node);
     if (!connection) return "NA";
     connection->approach = 0; // the lanes alone decide
     std::string directions;
     for (int approach = 1; approach <= 9; ++approach)
         if (connection->intersection->GetReverseApproachId(approach) != 0 &&
-            IsPassByApproach(table, *connection, approach))
+            IsPassByApproach(table, *connection, approach, driveways))
             directions += (directions.empty() ? "" : ",") + std::string(ApproachDirText(approach));
     return directions.empty() ? "NA" : directions;
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "TIAMovementTable.h"
 #include <optional>
+#include <span>
 #include <string>
 
 class TCNetwork;
@@ -18,9 +19,11 @@ struct DrivewayConnection {
 // none at a dead end or in a loop
 std::optional<DrivewayConnection> DoFindFirstIntersection(const TCNetwork& net, int node);
 
-// Whether the traffic of an approach can turn in, come out again and go straight on.
+// Whether the traffic of an approach can turn in, come out again and go straight on. On the way
+// from or to another driveway of the development only those pass by who were counted.
 bool IsPassByApproach(const MovementTable& table, const DrivewayConnection& connection,
-                      int approach);
+                      int approach, std::span<const DrivewayConnection> driveways);
 
 // "N,S", or "NA"
-std::string GetDrivewayApproaches(const MovementTable& table, const TCNetwork& net, int node);
+std::string GetDrivewayApproaches(const MovementTable& table, const TCNetwork& net, int node,
+                                  std::span<const DrivewayConnection> driveways = {});

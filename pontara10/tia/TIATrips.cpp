@@ -20,7 +20,7 @@ void DevelopmentTrips::AddSitePoint(SiteKind kind, int node) {
         dmTIA.DoAddOrigin(id, DevID, node, description, 0);
     else
         dmTIA.DoAddDriveway(id, DevID, node, description,
-                            GetDrivewayApproaches(dmTIA.PossMove, net, node));
+                            GetDrivewayApproaches(dmTIA.PossMove, net, node, Connections()));
 }
 
 // ---- routes ----
@@ -125,9 +125,11 @@ std::vector<std::string> DevelopmentTrips::DoCalcRoutes(IProgress& progress) {
     const std::vector<SitePoint> driveways = dmTIA.SitePoints(SiteKind::Driveway, DevID);
     TProgressInfo step{"", 0, static_cast<int>(2 * origins.size() * driveways.size())};
     dmTIA.Atomically([&] {
+        const std::vector<DrivewayConnection> connections = Connections();
         for (const SitePoint& driveway : driveways) // its approach may have changed since
             dmTIA.Run(qryUpdateDrivewayApproach,
-                      GetDrivewayApproaches(dmTIA.PossMove, net, driveway.NodeID), driveway.RecID);
+                      GetDrivewayApproaches(dmTIA.PossMove, net, driveway.NodeID, connections),
+                      driveway.RecID);
         std::map<std::tuple<int, int, bool>, RouteDetails> stored;
         for (const RouteDetails& route : dmTIA.Routes(DevID))
             stored[{route.OriginID, route.DrivewayID, route.Inbound}] = route;
@@ -225,12 +227,19 @@ void DevelopmentTrips::DoCalcDistribution() {
     });
 }
 
+std::vector<DrivewayConnection> DevelopmentTrips::Connections() const {
+    std::vector<DrivewayConnection> connections;
+    for (const SitePoint& driveway : dmTIA.SitePoints(SiteKind::Driveway, DevID))
+        if (const auto connection = DoFindFirstIntersection(net, driveway.NodeID))
+            connections.push_back(*connection);
+    return connections;
+}
+
 bool DevelopmentTrips::HasPassByRoutes() {
-    for (const SitePoint& driveway : dmTIA.SitePoints(SiteKind::Driveway, DevID)) {
-        const auto connection = DoFindFirstIntersection(net, driveway.NodeID);
-        for (int approach = 1; connection && approach <= 9; ++approach)
-            if (IsPassByApproach(dmTIA.PossMove, *connection, approach)) return true;
-    }
+    const std::vector<DrivewayConnection> driveways = Connections();
+    for (const DrivewayConnection& connection : driveways)
+        for (int approach = 1; approach <= 9; ++approach)
+            if (IsPassByApproach(dmTIA.PossMove, connection, approach, driveways)) return true;
     return false;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "PonTIADM.h"
+#include "TIAPassBy.h"
 
 class IProgress;
 class TCNetwork;
@@ -35,6 +36,7 @@ private:
     RouteList FindPath(const RouteDetails& route);
     void DoUpdVol(RouteDetails route);
     void TakeVolume(RouteDetails& route, const RouteList& path) const;
+    std::vector<DrivewayConnection> Connections() const;  // of the driveways that have one
     std::string DirectionNow(const SqlRow& passBy) const; // of a stored share
 
     TdmTIA& dmTIA;

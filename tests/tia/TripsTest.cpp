@@ -348,6 +348,22 @@ TEST_F(Study, WhoPassesByNeedsAStreetThatLeadsOn) {
     EXPECT_EQ(dm.MiscountedTrips(mall), "");
 }
 
+//     4 ---+--- 14    a driveway each at 14 and at the new end
+//          |
+TEST_F(Study, NobodyPassesByBetweenTheDrivewaysOfADevelopment) {
+    const int end = DrawDriveway({1300, 800, 0}), fork = net.NodeInPoint({1300, 800, 0});
+    const int mall = Develop("Mall", {11, 13}, {14, end}, TripGeneration::Of(130, 100, 30));
+    dm.Run(qryUpdatePassByTIADev, true, mall);
+    EXPECT_FALSE(Trips(mall).HasPassByRoutes());
+    EXPECT_EQ(dm.MiscountedTrips(mall), "30 pass-by trips are on no route, and in no volume.");
+
+    net.NetNode(fork)->GetLG(4, LN_THRU)->mLaneGroupVolume = 50; // who were counted do pass
+    dm.PossMove = DoBuildMovementTable(net);
+    Trips(mall).DoCalcRoutes(silent);
+    Trips(mall).DoCalcDistribution();
+    EXPECT_THAT(Column(qryGetPassByAssn, "Volume", mall), ElementsAre(30));
+}
+
 TEST_F(Study, ALostOriginGoesWithItsRoutesInEveryDevelopment) {
     const int mall = Mall(), school = Develop("School", {13}, {15}, {});
     RouteDetails byHand = dm.Routes(mall)[2];
