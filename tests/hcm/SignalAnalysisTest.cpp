@@ -670,6 +670,27 @@ TEST(SignalAnalysis, TurnsRoundAnIslandPassTheSignal) {
     EXPECT_NEAR(results.IntApproachVolume[1][8], 445, 0.001);
 }
 
+// So they need none of the lanes that others wait in: 300 left turns have both lanes of the stem,
+// and 300 vehicles straight on both of theirs.
+TEST(SignalAnalysis, TurnsRoundAnIslandLeaveTheLanesThatTheyShareToTheOthers) {
+    const auto capacityUsed = [](TestSignal::Legs legs, int rights) {
+        const bool isStem = legs == TestSignal::Legs::NoNorthLeg;
+        TestSignal signal(legs);
+        signal.Node().*Hcm6th::fields.approved.volumeAdjustments = true;
+        if (isStem)
+            signal.Lanes("NB", {2, 300}, {}, {0, rights, true});
+        else
+            signal.Lanes("NB", {1, 50}, {2, 300}, {1, rights, true});
+        signal.Leg("NB").SetData(1, itChannel);
+        return signal.Results<Hcm6th>().MovementVolumeToCapacity(NB,
+                                                                 isStem ? LN_LEFT_TURN : LN_THRU);
+    };
+    for (const auto legs : {TestSignal::Legs::NoNorthLeg, TestSignal::Legs::Four}) {
+        EXPECT_GT(capacityUsed(legs, 0), 0.1);
+        EXPECT_NEAR(capacityUsed(legs, 700), capacityUsed(legs, 0), 0.001);
+    }
+}
+
 // The island is the outer turn's; without a lane the inner one travels straight on as far as it.
 TEST(SignalAnalysis, TheInnerOfTwoRightTurnsMayWaitInTheThroughLane) {
     TestSignal signal(TestSignal::Legs::NorthwestForEast);

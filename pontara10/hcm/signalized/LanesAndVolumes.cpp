@@ -140,11 +140,14 @@ bool LanesAndVolumes<E>::AdjustApproachLanesAndVolumes(const SignalReading<E>& r
         return thru && IsCurrentMovementSharedWithNeighbor(
                            thru, neighbour(thru->LaneGroupApproach(), thru->mLaneGroupDirection));
     };
-    const SharedApproach shared{
-        .volumes = {GetCurrentVolume(left), GetCurrentVolume(thru), GetCurrentVolume(right)},
-        .lanes = lanes,
-        .thruSharesLeft = thruSharesWith(GetLeftNeighbor),
-        .thruSharesRight = thruSharesWith(GetRightNeighbor)};
+    const auto passesSignal = [](const TCLaneGroup* group) { // round an island, and needs no lane
+        return group && group->IsUnsigVolumeApplicable();
+    };
+    const SharedApproach shared{.volumes = {GetCurrentVolume(left), GetCurrentVolume(thru),
+                                            passesSignal(right) ? 0 : GetCurrentVolume(right)},
+                                .lanes = lanes,
+                                .thruSharesLeft = thruSharesWith(GetLeftNeighbor),
+                                .thruSharesRight = thruSharesWith(GetRightNeighbor)};
     const AdjustedApproach adjusted = AdjustLanesAndVolume(*geometry, shared).execute();
     if (geometry == SharedLaneCase::Case10) slots.SplitSharedLeftRightLane(k);
 
@@ -157,6 +160,9 @@ bool LanesAndVolumes<E>::AdjustApproachLanesAndVolumes(const SignalReading<E>& r
     write(LeftMovement(k), &ByTurn<int>::left);
     write(ThruMovement(k), &ByTurn<int>::thru);
     write(RightMovement(k), &ByTurn<int>::right);
+    if (passesSignal(right))
+        reading.parameters.IntVolumeN[1][RightMovement(k)] =
+            static_cast<float>(roundHalfUp(GetCurrentVolume(right)));
     const auto& [lefts, throughs, rights] = adjusted.volumes;
     const int taker = lefts - shared.volumes.left > rights - shared.volumes.right
                           ? LeftMovement(k)
