@@ -184,10 +184,21 @@ void TLink::AddLinkTraffic(int interval) {
     for (const eFleet fleet : {FL_CAR, FL_HV}) {
         if (arrives(mVolumes.mVolAddTop[fleet]) && !Arrive(interval, fleet, kWaitingTopLane))
             return;
-        if (arrives(mVolumes.mVolAdd[fleet]) && !Arrive(interval, fleet, kWaitingMidLane)) return;
+        if (arrives(mVolumes.mVolAdd[fleet]) &&
+            !WithRoomMidBlock().Arrive(interval, fleet, kWaitingMidLane))
+            return;
     }
     mPedestrians.Step();
     TryEnterWaitingVehicles();
+}
+
+// A street that bends at its stop bar has its middle before the bend.
+TLink& TLink::WithRoomMidBlock() {
+    const TNode* upstream = mInputLinkLength < 0 ? UpstreamNode() : nullptr;
+    if (!upstream || upstream->IsIntersection()) return *this;
+    for (TLink* before : upstream->Links())
+        if (before->NextLinkByDirection(LN_THRU) == this) return before->WithRoomMidBlock();
+    return *this;
 }
 
 bool TLink::Arrive(int interval, eFleet fleet, int lane) {

@@ -222,6 +222,7 @@ private:
     void FindRecords(int interval);
     TVehSortedList& ListOf(int lane);
     void MakeStatistics();
+    TLink& WithRoomMidBlock();
     bool Arrive(int interval, eFleet fleet, int lane);
     void TryEnterWaitingVehicles();
     void SetLaneReferences(int interval);
