@@ -2,6 +2,7 @@
 // the first of them.
 #include "CodePageText.h"
 #include "ForceOffs.h"
+#include "MainStreet.h"
 #include "NumberTexts.h"
 #include "PonCombinedFileUnit.h"
 #include "PonNetworkSUnit.h"
@@ -148,22 +149,8 @@ void TTimePlanFile::FinishPlans(TSNetwork& network, const TTempDatTable& staging
 }
 
 void TTimePlanFile::FindMainStreets(TSNetwork& network) {
-    for (int id = 1; id <= network.mMaxNodeId; ++id) {
-        TSTimePlan* plan = FirstPlanOf(network, id);
-        if (!plan) continue;
-        int matches[2]{}; // north-south, east-west
-        for (const TSSignal* signal : plan->Signals())
-            ForEachApproach(*signal, [&](const TSApproach& approach) {
-                const TSLaneGroup* through = approach.GetLG(LN_THRU);
-                const int phase = through ? through->PhaseId(SIM_PROTECTED, 0) : 0;
-                for (const int orientation : {0, 1})
-                    if (phase > 0 && signal->GetMovementPhaseId(orientation, approach.mApproachId,
-                                                                SIM_THRU_MOVEMENT) == phase)
-                        ++matches[orientation];
-            });
-        if (matches[0] != matches[1])
-            plan->mTimePlanMainStreetOrientation = matches[1] > matches[0];
-    }
+    for (int id = 1; id <= network.mMaxNodeId; ++id)
+        if (TSTimePlan* plan = FirstPlanOf(network, id)) FindMainStreet(*plan);
 }
 
 // ---- phases ----

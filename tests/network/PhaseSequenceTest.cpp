@@ -458,3 +458,17 @@ TEST(PhaseSequence, AnOverlapAndItsLeftTurnAreUndoneTogether) {
     signals.net.undoMang.PerformUndo();
     EXPECT_EQ(signals.Phases(), before);
 }
+
+// Phases 2 and 6 are those of the street from west to east, so 3 belongs to the stem.
+TEST(PhaseSequence, ALeftTurnOfAStemGetsItsUsualPhaseAlsoAfterATrialWithoutSignal) {
+    for (const auto trial : {UNSIGNALLED_CONTROLLER_TYPE, CIRCLE_CONTROLLER_TYPE}) {
+        Signals signals;
+        signals.Junction({90, 180, 270});
+        signals.At(0, 0).SwitchMainStreetOrientation(1);
+        const int id = signals.At(0, 0).mNodeId;
+        signals.net.ChangeNodeControlType(id, trial);
+        signals.net.ChangeNodeControlType(id, PRETIMED_CONTROLLER_TYPE);
+        signals.SetLeft(signals.At(0, 0), NB, "pm+pt");
+        EXPECT_EQ(signals.At(0, 0).GetLG(NB, LN_LEFT_TURN)->ProtPhases()[0], 3);
+    }
+}

@@ -1,4 +1,5 @@
 #include "CodePageText.h"
+#include "MainStreet.h"
 #include "NumberTexts.h"
 #include "PathsMeet.h"
 #include "PonApproachIds.h"
@@ -180,7 +181,10 @@ void TCSignal::writeChildren(DBufferedFile& file) {
 
 void TCSignal::Convert(TCNetwork& owner, TCNode& source) {
     TCIntersection::Convert(owner, source);
-    if (!source.IsSignal()) return;
+    if (!source.IsSignal()) { // its movements may have phases of a signal that it was before
+        FindMainStreet(*mSignalTimePlan);
+        return;
+    }
     auto& former = static_cast<TCSignal&>(source);
     if (mSignalTimePlan) mSignalTimePlan->RemoveRef(mNodeId);
     mSignalTimePlan = std::move(former.mSignalTimePlan);
