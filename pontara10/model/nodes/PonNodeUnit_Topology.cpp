@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <ranges>
 #include <tuple>
+#include <utility>
 
 // Which slot each leg takes, and what follows from it for the movements and for the links' other
 // ends.
@@ -215,6 +216,20 @@ TCLaneGroup* GreenIsFor(const TCApproach& approach) {
     return othersComeTowards ? nullptr : main;
 }
 
+// Who shared the lanes of the former main movement now shares them with it, until the street is
+// moved back.
+void TakeLane(const TCApproach& approach, TCLaneGroup& main, int formerNeighbour) {
+    const auto former = std::ranges::find_if(approach.lngrps, [formerNeighbour](const auto& group) {
+        return group && group->mDestinationNodeId == formerNeighbour;
+    });
+    if (main.mLaneGroupLanesNumber > 0 || !main.mIsSharedBySettings ||
+        former == approach.lngrps.end() || (*former)->mLaneGroupLanesNumber == 0)
+        return;
+    main.mLaneGroupLanesNumber = std::exchange((*former)->mLaneGroupLanesNumber, int16_t{0});
+    (*former)->mIsSharedBySettings = true;
+    main.mIsSharedBySettings = false;
+}
+
 // A movement that is only permitted in the green of another one exchanges phases with it, and does
 // so again when the street is moved back. Where others wait in other phases, each keeps its own.
 void TakeGreen(const TCApproach& approach, TCLaneGroup& main) {
@@ -281,8 +296,10 @@ void TCNode::ExchangeApproachesByAzimuth() {
         TCApproach* approach = GetApproach(leg.slot);
         if (!approach) continue;
         if (TCLaneGroup* main = GreenIsFor(*approach);
-            main && main->mDestinationNodeId != leg.greenIsFor)
+            main && main->mDestinationNodeId != leg.greenIsFor) {
+            TakeLane(*approach, *main, leg.greenIsFor);
             TakeGreen(*approach, *main);
+        }
         if (leg.lanes == -1) continue;
         approach->mNewApproachLanesNumber = -1;
         const int ahead = leg.ahead == 0 ? approach->FindPrimeDirection()
@@ -347,8 +364,8 @@ void TCNode::ChangeAdjacentNode(int oldNode, int newNode) {
     }
 }
 
-// The turns beside a movement that goes keep a lane of those that they shared with it: one each, or
-// both the only one.
+// The movements beside one that goes keep a lane of those that they shared with it: one each, or
+// both the only one. What nobody drives doesn't stand between.
 static void KeepSharedLanes(const TCApproach& approach, int movement) {
     int lanes = approach.GetLaneGroup(movement)->mLaneGroupLanesNumber;
     if (lanes == 0) return;
@@ -356,9 +373,14 @@ static void KeepSharedLanes(const TCApproach& approach, int movement) {
     approach.GetShareDirections(movement, right, left);
     if (left == LN_U_TURN) left = 0; // one turns back from any lane beside the median
     std::vector<TCLaneGroup*> sharing;
-    for (const int turn : {left, right})
+    for (int turn : {left, right}) {
+        const TCLaneGroup* beside = approach.GetLaneGroup(turn);
+        const bool isDriven = !beside || beside->mLaneGroupLanesNumber > 0 ||
+                              approach.LaneGroupIsSharedWithMain(turn);
+        if (!isDriven) turn = turn == LN_LEFT_TURN ? LN_LEFT_TURN_2 : LN_RIGHT_TURN_2;
         if (approach.LaneGroupIsSharedWithMain(turn))
             sharing.push_back(approach.GetLaneGroup(turn));
+    }
     for (TCLaneGroup* turn : sharing) {
         turn->mIsSharedBySettings = lanes == 0;
         if (lanes == 0) continue;
