@@ -116,6 +116,50 @@ TEST_F(Traffic, NeighbouringStopsDontLockEachOther) {
     }
 }
 
+// Each of them would be full of drivers who want to go to the other.
+TEST_F(Traffic, TwoRoundaboutsDontLockEachOther) {
+    Build([](NetworkBuilder& builder, TCNetwork&) {
+        for (const auto& [node, x, out] : {std::tuple{1, 5000, 4000}, {2, 5500, 6500}}) {
+            builder.Roundabout(node, x, 5000, 1, 45, 63);
+            builder.External(10 * node, out, 5000);
+            builder.External(10 * node + 1, x, 4000);
+            builder.External(10 * node + 2, x, 6000);
+            builder.Street("Cross Street", 30, {10 * node + 1, node, 10 * node + 2});
+        }
+        builder.Street("Main Street", 30, {10, 1, 2, 20});
+        builder.Connect();
+        for (const int node : {1, 2})
+            for (const char* leg : junctions::kLegs) {
+                const bool isMain = leg[0] == 'E' || leg[0] == 'W';
+                builder.Leg(node, leg, {0, 50, true}, {1, isMain ? 520 : 100}, {0, 50, true});
+                builder.Control(node, leg, UNSIGNAL_YIELD);
+                builder.Approach(node, leg).GetLaneGroup(LN_RIGHT_TURN)->mLaneGroupConflictPeds =
+                    100;
+            }
+    });
+    Schedule(60, 1500);
+    TrafficWatch watch(scheduler);
+    Record(std::ref(watch));
+    EXPECT_LT(watch.longestStand, 2400) << watch.longestStanding;
+}
+
+// Those who would come from the left have to stop as well.
+TEST_F(Traffic, WhoRoundsAnIslandAtAnAllWayStopWaitsForNobodyWhoStands) {
+    Build([](NetworkBuilder& builder, TCNetwork& net) {
+        builder.Stop(kNode, 5000, 5000);
+        junctions::Streets(builder, net);
+        for (const char* leg : {"EB", "WB"}) builder.Leg(kNode, leg, {0, 40, true}, {1, 380}, {});
+        builder.Leg(kNode, "NB", {0, 100, true}, {1, 0}, {0, 200, true});
+        builder.Approach(kNode, "NB").mRightChannelType = 1;
+        builder.Approach(kNode, "NB").RightRadius = 70;
+    });
+    Schedule(120, 900);
+    Record();
+    const TIntvlStatInfo& rights = Counted(kNode, "NB", LN_RIGHT_TURN);
+    ASSERT_GT(rights.mServedVehsNumber, 30);
+    EXPECT_LT(rights.mIntvlMaxSpeedDelay, 10 * 20 * rights.mServedVehsNumber);
+}
+
 // What the crossing before doesn't deliver comes from driveways, also where the street bends at the
 // stop bar and has no room for them behind the bend.
 TEST_F(Traffic, WhoIsMadeMidBlockGetsInAlsoWhereTheStreetBendsAtTheStopBar) {

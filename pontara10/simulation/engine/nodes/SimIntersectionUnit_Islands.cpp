@@ -145,7 +145,13 @@ private:
         const DirectionEnum movement = other.mRoute.mDirections[1];
         const TLane& source = feeder.Lane(other.mLaneId);
         return IsTurn(movement) && LeadsHere(source, movement) &&
-               source.mMaxDestLaneId[movement] >= lane && other.mCurLaneDirIndStatus != kRedLamp;
+               source.mMaxDestLaneId[movement] >= lane && other.mCurLaneDirIndStatus != kRedLamp &&
+               !IsHeldByStopSign(other, feeder);
+    }
+
+    static bool IsHeldByStopSign(const TVehicle& other, const TLink& feeder) {
+        return feeder.node.kind != DrawnKind::Signalised &&
+               feeder.app().mApproachUnsigType == UNSIGNAL_STOP && !other.RouteStepIsApproved(1);
     }
 
     const TVehicle& v;

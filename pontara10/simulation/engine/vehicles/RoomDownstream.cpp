@@ -161,7 +161,8 @@ private:
         if (!held.curve) return;
         const bool follows = &approach == &from && held.curve != &path &&
                              held.curve->mSourceLaneId == path.mSourceLaneId;
-        if (follows ? IsHeldBefore(other, path, step + 1)
+        // who goes round an island has left the others' way before the stop bar
+        if (follows ? !other.InDirectionToRTI(step) && IsHeldBefore(other, path, step + 1)
                     : Node().PercToClear(from, direction, approach, turn) >
                           other.PercCleared(*held.curve, RearWhenHeld(other, held)))
             inTheWay = true;
@@ -236,12 +237,15 @@ TVehicle::Room TVehicle::AskForRoom(int step) {
     ChooseDestLane(LaneChoice::ByCount);
     for (int at = step; at < kRouteSteps; ++at) {
         const TLink* link = mRoute.mLinks[at];
-        if (!link || link->node.kind == DrawnKind::Circle) return Room::IsThere;
+        if (!link) return Room::IsThere;
         const TCLaneGroup* group = link->app().GetLaneGroup(mRoute.mDirections[at]);
         if (!group || group->mEnterBlockedIntersection == entersBlocked) return Room::IsThere;
         const int rule = group->mEnterBlockedIntersection;
         const RoutePosition beyond = GetRouteLinkPosition(at + 1);
         if (!beyond.curve) return Room::IsThere;
+        // Two roundabouts, each full of drivers who want to go to the other, would lock.
+        if (link->node.kind == DrawnKind::Circle && beyond.link->node.kind != DrawnKind::Circle)
+            return Room::IsThere;
         const bool isInside = mRoute.mLinks[step]->mIsInsideCrossing;
         RoomDownstream room(*this, at, beyond, rule == 2 || rule == 3 ? rule - 1 : 0,
                             isInside ? RoomDownstream::Asks::InsideCrossing
