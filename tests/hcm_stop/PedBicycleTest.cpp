@@ -119,6 +119,20 @@ TEST_F(Sidewalks, EditsAreStoredInUsUnitsAndCanBeUndone) {
     EXPECT_THROW(walkers.WriteCrosswalkParameters(Drawn(), NB), RangeError);
 }
 
+TEST_F(Sidewalks, RoundMetricSpeedsComeBackAsTheyWereEntered) {
+    net.convertUnits(true);
+    for (const unsigned speed : {30u, 50u, 65u, 70u}) {
+        SIM_HCM6thPed walkers;
+        ASSERT_TRUE(walkers.ReadPedParameters(Drawn()));
+        walkers.mCrosswalks[NB].mVeh85thPercentileSpeed = MakeOverridden(speed);
+        NetTrans trans(net);
+        walkers.WriteCrosswalkParameters(Drawn(), NB);
+        trans.end();
+        ASSERT_TRUE(walkers.ReadPedParameters(Drawn()));
+        EXPECT_EQ(OverridableValue(walkers.mCrosswalks[NB].mVeh85thPercentileSpeed), speed);
+    }
+}
+
 TEST_F(Sidewalks, BicyclesOfBothEditions) {
     TCApproach& leg = Leg(EB);
     leg.mBicycleFlowRate = 120;

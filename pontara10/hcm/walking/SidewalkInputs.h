@@ -27,7 +27,11 @@ public:
     int Area(double stored) const {
         return Round(stored / Factor(us_units::kSquareFeetPerSquareMetre));
     }
-    int Speed(double stored) const { return Round(stored / Factor(us_units::kMphPerKmh)); }
+    int Speed(double stored) const { // likewise, so that 30 km/h stay 30 km/h
+        const int speed = Round(stored / Factor(us_units::kMphPerKmh));
+        const int inFives = Round(speed / 5.0) * 5;
+        return metric && Mph(inFives) == stored ? inFives : speed;
+    }
     double TenthsOfFoot(int length) const { return length * Factor(us_units::kFeetPerDecimetre); }
     int StoredLength(int length) const { return Round(TenthsOfFoot(length)); }
     int StoredArea(int area) const {
