@@ -79,7 +79,8 @@ void CheckVolumes(Findings& findings, TdmTIA& dmTIA, const TCNetwork& net) {
 void CheckTrips(Findings& findings, TdmTIA& dmTIA, const TCNetwork& net,
                 const std::map<int, RouteList>& paths) {
     std::map<std::array<int, 3>, int64_t> moved; // by node, approach and movement
-    for (const std::vector<MovementTrips>& now : {dmTIA.RouteTrips(paths), PassByTrips(dmTIA, net)})
+    const std::vector<MovementTrips> passBy = PassByTrips(dmTIA, net);
+    for (const std::vector<MovementTrips>& now : {dmTIA.RouteTrips(paths), passBy})
         for (const auto& [DevID, turn, trips] : now)
             moved[{turn->ThruNode, turn->Appr, turn->Move}] += trips;
     for (const SqlRow& stored : dmTIA.Rows(qryGetTIAVolume)) {
@@ -90,6 +91,12 @@ void CheckTrips(Findings& findings, TdmTIA& dmTIA, const TCNetwork& net,
     for (int last = 0; const auto& [turn, trips] : moved)
         if (trips != 0 && std::exchange(last, turn[0]) != turn[0])
             findings.push_back({TIAFinding::MovedTrips, NodeColumn(turn[0]) + kRecalculate});
+
+    // Each turns in, comes out, and is missing straight on.
+    int64_t withoutWay = dmTIA.Rows(qryGetPassingBy).at(0).Int("Volume");
+    for (const MovementTrips& turn : passBy) withoutWay -= turn.trips;
+    if (withoutWay != 0)
+        findings.push_back({TIAFinding::MovedTrips, std::string("Pass-by trips ") + kRecalculate});
 }
 
 bool OutdatesTheStudy(const TIAFinding& finding) {

@@ -220,9 +220,12 @@ constexpr auto qryUpdatePassByDist =
     "UPDATE TIAPassByDist SET PercInOut = :PercInOut, Omit = :Omit, Typed = 1 WHERE RecID = :RecID";
 // Shares stay while no street feeds their driveway, in case it comes back.
 constexpr auto qryGetPassByDist =
-    "SELECT *, DrivewayID IN (SELECT DrivewayID FROM TIADriveway" OF_DEV
-    " AND Approach = 'NA') AS Unfed FROM TIAPassByDist" OF_DEV " ORDER BY DrivewayID, ApprID";
+    "SELECT *, DrivewayID NOT IN (SELECT DrivewayID FROM TIADriveway" OF_DEV
+    " AND Approach IS NOT 'NA') AS Unfed FROM TIAPassByDist" OF_DEV " ORDER BY DrivewayID, ApprID";
 constexpr auto qryGetPassByAssn = "SELECT * FROM TIAPassByAssn" OF_DEV " ORDER BY RecID";
+constexpr auto qryGetPassingBy = // of all that count
+    "SELECT SUM(Volume) AS Volume FROM TIAPassByAssn" OF_TIA
+    " AND DevID IN (SELECT DevID FROM TIADev" OF_TIA " AND Include = 1 AND TIAData_PassBy = 1)";
 constexpr auto qryDeleteTIAPassByDist = "DELETE FROM TIAPassByDist" OF_DEV;
 constexpr auto qryDeleteTIAPassByAssn = "DELETE FROM TIAPassByAssn" OF_DEV;
 constexpr auto qryInsertIntoTIAPassByAssn =

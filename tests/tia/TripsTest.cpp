@@ -330,7 +330,11 @@ TEST_F(Study, WhoPassesByNeedsAStreetThatLeadsOn) {
         Save();
     };
     net.DeleteNode(12, false);
+    dm.PossMove = DoBuildMovementTable(net);
+    Save();
+    EXPECT_EQ(CheckTIAIntegrity(dm, net), "TIA is out of sync.") << "until it is recalculated";
     recalculate();
+    EXPECT_EQ(CheckTIAIntegrity(dm, net), "");
     const std::map<std::string, int> withoutVisits = {
         {"1 EBT", 75}, {"1 WBT", 63}, {"2 EBR", 75}, {"2 SBT", 25}, {"2 NBL", 63},
         {"2 NBT", 7},  {"3 EBT", 25}, {"3 WBT", 7},  {"4 EBR", 25}, {"4 NBL", 7}};
@@ -346,6 +350,11 @@ TEST_F(Study, WhoPassesByNeedsAStreetThatLeadsOn) {
     recalculate();
     EXPECT_THAT(Column(qryGetPassByAssn, "Volume", mall), ElementsAre(24, 6)) << "80 % as entered";
     EXPECT_EQ(dm.MiscountedTrips(mall), "");
+
+    dm.DeleteSitePoint(SiteKind::Driveway, mall, 1);
+    recalculate();
+    EXPECT_THAT(dm.MiscountedTrips(mall), HasSubstr(" and 30 pass-by trips are on no route"));
+    EXPECT_EQ(CheckTIAIntegrity(dm, net), "");
 }
 
 //     4 ---+--- 14    a driveway each at 14 and at the new end
