@@ -299,6 +299,40 @@ TEST(SignalizedIntersection, AQueueTakesGreenFromNobodyBesideIt) {
     EXPECT_NEAR(run(1), run(0), 2);
 }
 
+// Left turn 5 is full and keeps the green that it has, so its long queue takes none from
+// movement 2. Who was left over in the side street takes some for a few cycles.
+TEST(SignalizedIntersection, AQueueThatTakesNoGreenMakesOthersLastNoLonger) {
+    const auto run = [](float onSideStreet) {
+        TestIntersection i;
+        for (const int through : {2, 6}) i.Volumes(through, 40, 900, 0);
+        for (const int through : {4, 8}) i.Volumes(through, 60, 250, 0);
+        for (const int phase : {2, 6}) i->PhaseMaxGreenN[1][phase] = 60;
+        i->IntVolumeN[1][5] = 400;
+        i->IntInitialQueN[1][5] = 10;
+        i->IntInitialQueN[1][4] = onSideStreet;
+        EXPECT_EQ(i.Run(), 0);
+        return i->IntApproachDelay[1][6];
+    };
+    EXPECT_NEAR(run(1), run(0), 2);
+}
+
+// Its lane is full for as long as that one waits, whatever lasts elsewhere.
+TEST(SignalizedIntersection, OneWhoIsLeftOverBringsNoQueueIntoAQuietLane) {
+    const auto queue = [](float leftOver) {
+        TestIntersection i;
+        i.Pretimed();
+        for (const int through : {2, 4, 6, 8})
+            i.Lanes(through, 1, 1, 1), i.Volumes(through, 60, 400, 70);
+        i->IntVolumeN[1][4] = 900;
+        i->IntInitialQueN[1][4] = 10;
+        i->IntInitialQueN[1][12] = leftOver;
+        EXPECT_EQ(i.Run(), 0);
+        return i->TimerGroupUniformQueue[1][2][RightSlot];
+    };
+    EXPECT_GT(queue(1), queue(0));
+    EXPECT_LT(queue(1), queue(0) + 1);
+}
+
 // Left turns close the only lane no sooner because somebody was left over, also in a count of
 // several periods. Everybody follows at most those who were.
 TEST(SignalizedIntersection, AQueueOnEachSideLeavesTheSharedLanesAsTheyAre) {

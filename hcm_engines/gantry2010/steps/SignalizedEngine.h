@@ -91,8 +91,8 @@ struct QueuesAtStart {
 // For how many hours of the period each lane group meets what the first pass has found: all that
 // were queued at the start at saturation. By timer and lane group.
 struct QueueInfluence {
-    float held[9][4] = {};    // by the queues of others
-    float longest[9][4] = {}; // by those or its own
+    float held[9][4] = {};   // by the queues of others
+    float queued[9][4] = {}; // by its own queue, or by those where it has none
 };
 
 // Forming a lane group names it and counts its lanes; the iterations refresh its flows.

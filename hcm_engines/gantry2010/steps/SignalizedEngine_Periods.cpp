@@ -33,6 +33,8 @@ void SignalizedEngine::CarryPeriodState(int stage, int period) {
 
     if (stage == 1)
         std::fill_n(&IntApproachDelay[1], 8, 0.0f), std::fill_n(&IntApproachVolume[1], 8, 0.0f);
+    if (stage == 2)
+        std::copy(std::begin(TimerDuration), std::end(TimerDuration), TimerSaturatedDuration);
     for (int timer = 1; timer <= 8; ++timer)
         for (int slot = 1; slot <= 3; ++slot) {
             if (stage == 2) {
@@ -134,29 +136,31 @@ QueueInfluence SignalizedEngine::InfluenceOfInitialQueues() const {
             own[timer][slot] = spare > 0 ? std::min(AnalysisTime, queue / spare) : AnalysisTime;
         }
 
-    // The mean of the queues that take green from a timer, by their vehicles
+    // The mean of the queues that take green from a timer, by their vehicles and what they take
     const auto others = [&](int timer) {
-        float sum = 0, vehicles = 0;
-        for (int t = 1; t <= 8; ++t)
+        float sum = 0, weights = 0;
+        for (int t = 1; t <= 8; ++t) {
+            const float taken = std::max(0.0f, TimerSaturatedDuration[t] - TimerDuration[t]);
             for (int s = 1; s <= 3 && TakesGreenFrom(t, timer); ++s) {
-                const float queue = own[t][s] > 0 ? TimerGroupInitialQue[t][s] : 0;
-                sum += queue * own[t][s];
-                vehicles += queue;
+                const float weight = own[t][s] > 0 ? TimerGroupInitialQue[t][s] * taken : 0;
+                sum += weight * own[t][s];
+                weights += weight;
             }
-        return Ratio(sum, vehicles);
+        }
+        return Ratio(sum, weights);
     };
     QueueInfluence influence;
     for (int timer = 1; timer <= 8; ++timer)
         for (int slot = 1; slot <= 3; ++slot) {
-            float &held = influence.held[timer][slot], &longest = influence.longest[timer][slot];
+            float &held = influence.held[timer][slot], &queued = influence.queued[timer][slot];
             // A left turn that gives way is held up by those that it faces, and by no others.
             if (slot == 1 && TimerPermEffGreen[timer] > 0) {
                 const int opposing =
                     OpposingMovements(timer, TimerPhaseAssign[timer][1]).throughTimer;
-                held = longest = own[opposing][CriticalSharedSlot(opposing)];
+                held = queued = own[opposing][CriticalSharedSlot(opposing)];
             } else {
                 held = others(timer);
-                longest = std::max(held, own[timer][slot]);
+                queued = own[timer][slot] > 0 ? own[timer][slot] : held;
             }
         }
     return influence;

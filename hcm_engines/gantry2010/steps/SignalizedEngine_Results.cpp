@@ -6,7 +6,7 @@ void SignalizedEngine::BlendSaturatedResults() {
     const float T = AnalysisTime;
     for (int timer = 1; timer <= 8; ++timer)
         for (int slot = 1; slot <= 3; ++slot) {
-            const float held = hours.held[timer][slot], longest = hours.longest[timer][slot];
+            const float held = hours.held[timer][slot], queued = hours.queued[timer][slot];
             const auto blend = [&](float saturated, float& value, float duration) {
                 const float share = Ratio(duration, T);
                 value = float(saturated * share + value * (1.0 - share));
@@ -19,10 +19,10 @@ void SignalizedEngine::BlendSaturatedResults() {
             blendCapacity(TimerGroupSaturatedCapacity[timer][slot],
                           TimerGroupCapacity[timer][slot]);
             blend(TimerGroupSaturatedDelay[timer][slot], TimerGroupUniformDelay[timer][slot],
-                  longest);
-            blend(TimerGroupStopRateSat[timer][slot], TimerGroupStopRate[timer][slot], longest);
+                  queued);
+            blend(TimerGroupStopRateSat[timer][slot], TimerGroupStopRate[timer][slot], queued);
             blend(TimerGroupSaturatedQueue[timer][slot], TimerGroupUniformQueue[timer][slot],
-                  longest);
+                  queued);
         }
 
     for (int timer = 1; timer <= 8; ++timer) {

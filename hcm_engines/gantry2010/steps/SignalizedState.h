@@ -109,6 +109,7 @@ public:
     LIVE_ROW(TimerProtPermWithShared);
     LIVE_ROW(TimerPhaseAssign);
     LIVE_ROW(TimerDuration);
+    float TimerSaturatedDuration[9] = {}; // in the pass with the queues at saturation
     LIVE_ROW(TimerIntergreen);
     LIVE_ROW(TimerMaxGreen);
     LIVE_ROW(TimerGreenExtension);
