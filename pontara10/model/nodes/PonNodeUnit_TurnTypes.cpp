@@ -191,36 +191,81 @@ bool HasItsWay(const TCSignal& node, const TCLaneGroup& group, SIM_ProtPermPhase
     return true;
 }
 
-// Whoever overlaps with a left turn that drives with its street is in the way of those who come
-// towards it, once these have green beside it again.
-bool MeetsOncoming(const TCSignal& node, const TCLaneGroup& right, const TCLaneGroup& main) {
-    const TCLaneGroup* oncoming = MovementBack(node, main);
-    return InUse(oncoming) && NeedPhasesApart(right, SIM_PROTECTED, *oncoming, SIM_PROTECTED);
+SIM_PhaseIdsBlock Without(SIM_PhaseIdsBlock phases, const SIM_PhaseIdsBlock& others) {
+    for (int entry = 3; entry >= 0; --entry)
+        if (phases[entry] != 0 && PhaseIdsBlockContains(phases[entry], others))
+            PhaseIdsBlockDelete(phases, entry);
+    return phases;
 }
 
-// The right turn that overlaps with a left turn follows it into its new phases. Where the left turn
-// only gives way from now on, it keeps its green, but not that of the left turn's street.
-void KeepOverlap(TCSignal& node, const TCLaneGroup& left, const SIM_PhaseIdsBlock& former) {
+// The right turn that overlaps with a left turn follows it into its new phases.
+void KeepOverlap(const TCSignal& node, const TCLaneGroup& left, const SIM_PhaseIdsBlock& former) {
     const SIM_PhaseIdsBlock& now = left.ProtPhases();
     TCLaneGroup* right = MovementBack(node, left);
-    if (!right || right->mLaneGroupDirection < LN_RIGHT_TURN || Empty(former) ||
+    if (!right || right->mLaneGroupDirection < LN_RIGHT_TURN || Empty(former) || Empty(now) ||
         Same(former, now) || !ContainsAll(right->ProtPhases(), former))
         return;
-    const TCApproach& approach = left.LaneGroupApproach();
-    const TCLaneGroup& main = *approach.GetLaneGroup(MainMovementForTurnType(approach));
-    if (Empty(now) && !(Same(former, main.ProtPhases()) && MeetsOncoming(node, *right, main)))
-        return;
-    SIM_PhaseIdsBlock prot = right->ProtPhases();
-    for (int entry = 3; entry >= 0; --entry)
-        if (prot[entry] != 0 && PhaseIdsBlockContains(prot[entry], former))
-            PhaseIdsBlockDelete(prot, entry);
+    SIM_PhaseIdsBlock prot = Without(right->ProtPhases(), former);
     for (const int phase : now.ids)
         if (phase > 0 && !HasItsWay(node, *right, SIM_PROTECTED, phase)) return;
     PhaseIdsBlockAddAll(prot, now);
     right->SetPhases(prot, right->PermPhases(), right->mIsFlashingYellowArrow);
-    if (Empty(prot) && Empty(right->PermPhases()))
-        node.SetLaneGroupTurnType(right->mLaneGroupApproachId, right->mLaneGroupDirection, "Perm");
 }
+
+// Right turns that overlap with the left turns of a street have the green of its sides while these
+// run one after the other. They leave it as soon as nobody else keeps the sides apart.
+class SidesOfStreet {
+public:
+    SidesOfStreet(TCSignal& signal, const TCLaneGroup& one, const TCLaneGroup& other)
+        : node(signal), sides{&one, &other} {}
+
+    void RunTogetherAgain() {
+        const std::array<std::vector<Green>, 2> greens{GreensOf(0), GreensOf(1)};
+        for (const Green& one : greens[0])
+            for (const Green& other : greens[1])
+                if (!Overlaps(one, 0) && !Overlaps(other, 1) &&
+                    NeedPhasesApart(*one.group, one.kind, *other.group, other.kind))
+                    return;
+        for (const std::size_t side : {0, 1})
+            for (const Green& green : greens[side])
+                if (Overlaps(green, side)) TakeFrom(*green.group, sides[side]->ProtPhases());
+    }
+
+private:
+    struct Green {
+        TCLaneGroup* group;
+        SIM_ProtPermPhaseType kind;
+    };
+
+    std::vector<Green> GreensOf(std::size_t side) const {
+        const SIM_PhaseIdsBlock& phases = sides[side]->ProtPhases();
+        std::vector<Green> greens;
+        for (const auto& approach : node.mApproachs)
+            for (int movement = LN_U_TURN; approach && movement <= LN_RIGHT_TURN_2; ++movement)
+                for (const SIM_ProtPermPhaseType kind : {SIM_PROTECTED, SIM_PERMITTED})
+                    if (TCLaneGroup* group = approach->GetLaneGroup(movement);
+                        group && std::any_of(phases.ids.begin(), phases.ids.end(), [&](int phase) {
+                            return phase > 0 && group->HasPhase(phase, kind);
+                        }))
+                        greens.push_back({group, kind});
+        return greens;
+    }
+    bool Overlaps(const Green& green, std::size_t side) const {
+        return green.kind == SIM_PROTECTED && green.group->mLaneGroupDirection >= LN_RIGHT_TURN &&
+               green.group->mLaneGroupApproachId != sides[side]->mLaneGroupApproachId &&
+               NeedPhasesApart(*green.group, SIM_PROTECTED, *sides[1 - side], SIM_PROTECTED);
+    }
+    void TakeFrom(TCLaneGroup& right, const SIM_PhaseIdsBlock& phases) {
+        const SIM_PhaseIdsBlock prot = Without(right.ProtPhases(), phases);
+        right.SetPhases(prot, right.PermPhases(), right.mIsFlashingYellowArrow);
+        if (Empty(prot) && Empty(right.PermPhases()))
+            node.SetLaneGroupTurnType(right.mLaneGroupApproachId, right.mLaneGroupDirection,
+                                      "Perm");
+    }
+
+    TCSignal& node;
+    std::array<const TCLaneGroup*, 2> sides;
+};
 
 } // namespace
 
@@ -295,6 +340,10 @@ void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& t
     const SIM_PhaseIdsBlock former = group->ProtPhases();
     group->SetPhases(prot, perm, flashing);
     KeepOverlap(*this, *group, former);
+    const bool wasSplit = movement < LN_THRU && !Empty(former) && Same(former, main.ProtPhases());
+    if (const TCLaneGroup* oncoming = MovementBack(*this, main);
+        wasSplit && !Same(former, group->ProtPhases()) && InUse(oncoming))
+        SidesOfStreet(*this, main, *oncoming).RunTogetherAgain();
 }
 
 int TCSignal::DefaultProtectedLeftPhase(int slot) const {

@@ -285,6 +285,30 @@ TEST(Intersection, BothSidesOfAStreetRunTogetherAgainAfterASplitPhase) {
     }
 }
 
+// The sides run one after the other for as long as one left turn is split.
+TEST(Intersection, AnOverlapLosesItsGreenOnlyToThoseWhoRunBesideIt) {
+    N1 n1;
+    TSSignal& signal = n1.signal();
+    const auto choose = [&](const char* leg, int turn, const char* type) {
+        signal.SetLaneGroupTurnType(NetworkBuilder::Slot(leg), turn, type);
+    };
+    TSLaneGroup& right = Turn(signal, "EB", LN_RIGHT_TURN);
+    GiveLane(n1, right, 100);
+    for (const char* leg : {"NB", "SB"}) {
+        GiveLane(n1, Turn(signal, leg, LN_LEFT_TURN), 100);
+        choose(leg, LN_LEFT_TURN, "Split");
+    }
+    choose("EB", LN_RIGHT_TURN, "pm+ov");
+    const int overlap = n1.through("NB").PhaseId(SIM_PROTECTED, 0);
+    for (const char* type : {"Perm", "Split", "Perm"}) {
+        choose("NB", LN_LEFT_TURN, type);
+        EXPECT_EQ(right.PhaseId(SIM_PROTECTED, 0), overlap) << type;
+    }
+    choose("SB", LN_LEFT_TURN, "Perm");
+    EXPECT_EQ(right.PhaseId(SIM_PROTECTED, 0), 0);
+    EXPECT_NE(n1.plan().mTimePlanRings[2], n1.plan().mTimePlanRings[6]);
+}
+
 // It rests in green, and the side street is served when somebody comes.
 TEST(Intersection, TheMainStreetsRecallStaysWhereItIs) {
     for (const auto control :
