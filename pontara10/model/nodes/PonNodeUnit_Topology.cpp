@@ -5,7 +5,6 @@
 #include <cstdlib>
 #include <ranges>
 #include <tuple>
-#include <utility>
 
 // Which slot each leg takes, and what follows from it for the movements and for the links' other
 // ends.
@@ -216,20 +215,6 @@ TCLaneGroup* GreenIsFor(const TCApproach& approach) {
     return othersComeTowards ? nullptr : main;
 }
 
-// Who shared the lanes of the former main movement now shares them with it, until the street is
-// moved back.
-void TakeLane(const TCApproach& approach, TCLaneGroup& main, int formerNeighbour) {
-    const auto former = std::ranges::find_if(approach.lngrps, [formerNeighbour](const auto& group) {
-        return group && group->mDestinationNodeId == formerNeighbour;
-    });
-    if (main.mLaneGroupLanesNumber > 0 || !main.mIsSharedBySettings ||
-        former == approach.lngrps.end() || (*former)->mLaneGroupLanesNumber == 0)
-        return;
-    main.mLaneGroupLanesNumber = std::exchange((*former)->mLaneGroupLanesNumber, int16_t{0});
-    (*former)->mIsSharedBySettings = true;
-    main.mIsSharedBySettings = false;
-}
-
 // A movement that is only permitted in the green of another one exchanges phases with it, and does
 // so again when the street is moved back. Where others wait in other phases, each keeps its own.
 void TakeGreen(const TCApproach& approach, TCLaneGroup& main) {
@@ -296,10 +281,8 @@ void TCNode::ExchangeApproachesByAzimuth() {
         TCApproach* approach = GetApproach(leg.slot);
         if (!approach) continue;
         if (TCLaneGroup* main = GreenIsFor(*approach);
-            main && main->mDestinationNodeId != leg.greenIsFor) {
-            TakeLane(*approach, *main, leg.greenIsFor);
+            main && main->mDestinationNodeId != leg.greenIsFor)
             TakeGreen(*approach, *main);
-        }
         if (leg.lanes == -1) continue;
         approach->mNewApproachLanesNumber = -1;
         const int ahead = leg.ahead == 0 ? approach->FindPrimeDirection()
@@ -377,7 +360,8 @@ static void KeepSharedLanes(const TCApproach& approach, int movement) {
         const TCLaneGroup* beside = approach.GetLaneGroup(turn);
         const bool isDriven = !beside || beside->mLaneGroupLanesNumber > 0 ||
                               approach.LaneGroupIsSharedWithMain(turn);
-        if (!isDriven) turn = turn == LN_LEFT_TURN ? LN_LEFT_TURN_2 : LN_RIGHT_TURN_2;
+        if (!isDriven && turn == LN_LEFT_TURN) turn = LN_LEFT_TURN_2;
+        if (!isDriven && turn == LN_RIGHT_TURN) turn = LN_RIGHT_TURN_2;
         if (approach.LaneGroupIsSharedWithMain(turn))
             sharing.push_back(approach.GetLaneGroup(turn));
     }
