@@ -141,7 +141,7 @@ private:
     void HeedWayOf(const TVehicle& other, int step, Way way) {
         for (; &other != &v && step < kRouteSteps && other.mRoute.mLinks[step + 1]; ++step) {
             const TLink& next = *other.mRoute.mLinks[step + 1];
-            if (&next == &link) CountIfItWillStop(other, step + 1);
+            if (&next == &link) CountRoomFor(other, step + 1);
             if (way == Way::NextLink) return;
             const TLink& approach = *other.mRoute.mLinks[step];
             if (cleared < 100 && &approach.node == &from.node &&
@@ -170,7 +170,7 @@ private:
 
     const TIntersection& Node() const { return static_cast<const TIntersection&>(from.node); }
 
-    void CountIfItWillStop(const TVehicle& other, int step) {
+    void CountRoomFor(const TVehicle& other, int step) {
         const bool passes = other.RouteStepIsApproved(step);
         if ((passes && link.node.kind != DrawnKind::Bend) ||
             other.GetRouteLinkPosition(step).lane != lane)
