@@ -161,30 +161,37 @@ TEST_F(Traffic, WhoRoundsAnIslandAtAnAllWayStopWaitsForNobodyWhoStands) {
 }
 
 // What the crossing before doesn't deliver comes from driveways, also where the street bends at the
-// stop bar and has no room for them behind the bend.
+// stop bar and has no room for them behind the bend. Where there is none before it either, they
+// wait at the crossing that they are counted for.
 TEST_F(Traffic, WhoIsMadeMidBlockGetsInAlsoWhereTheStreetBendsAtTheStopBar) {
-    Build([](NetworkBuilder& builder, TCNetwork&) {
-        for (const auto& [id, x, y] : {std::tuple{1, -1000, 0}, {5, 2500, 300}, {6, 0, -1000}})
-            builder.External(id, x, y);
-        builder.External(7, 1500, -1000);
-        builder.Stop(2, 0, 0);
-        builder.Bend(3, 1460, 0);
-        builder.Stop(4, 1500, 10);
-        builder.Street("Main Street", 30, {1, 2, 3, 4, 5});
-        builder.Street("Oak Street", 30, {6, 2});
-        builder.Street("Elm Street", 30, {7, 4});
-        builder.Connect();
-        for (const auto& [node, volume] : {std::pair{2, 200}, {4, 400}})
-            for (const char* leg : {"EB", "WB"}) {
-                builder.Leg(node, leg, {}, {1, volume}, {});
-                builder.Control(node, leg, UNSIGNAL_FREE);
-            }
-    });
-    Schedule(60, 600);
-    Record();
-    const TIntvlStatInfo& counted = Counted(4, "EB", LN_THRU);
-    EXPECT_GT(counted.mExitedVehsNumber, 45); // of 67
-    EXPECT_LT(counted.mIntvlWaitToEnterDelay, 10 * 2 * counted.mServedVehsNumber);
+    constexpr auto counted = [](int crossingBefore) {
+        SimulationRig run;
+        run.Build([crossingBefore](NetworkBuilder& builder, TCNetwork&) {
+            builder.External(1, -1000, 0);
+            builder.External(5, 2500, 300);
+            builder.External(6, crossingBefore, -1000);
+            builder.External(7, 1500, -1000);
+            builder.Stop(2, crossingBefore, 0);
+            builder.Bend(3, 1460, 0);
+            builder.Stop(4, 1500, 10);
+            builder.Street("Main Street", 30, {1, 2, 3, 4, 5});
+            builder.Street("Oak Street", 30, {6, 2});
+            builder.Street("Elm Street", 30, {7, 4});
+            builder.Connect();
+            for (const auto& [node, volume] : {std::pair{2, 200}, {4, 400}})
+                for (const char* leg : {"EB", "WB"}) {
+                    builder.Leg(node, leg, {}, {1, volume}, {});
+                    builder.Control(node, leg, UNSIGNAL_FREE);
+                }
+        });
+        run.Schedule(60, 600);
+        run.Record();
+        return run.Counted(4, "EB");
+    };
+    const TIntvlStatInfo inTheMiddle = counted(0);
+    EXPECT_GT(inTheMiddle.mExitedVehsNumber, 45); // of 67
+    EXPECT_LT(inTheMiddle.mIntvlWaitToEnterDelay, 10 * 2 * inTheMiddle.mServedVehsNumber);
+    EXPECT_GT(counted(1430).mIntvlWaitToEnterDelay, 10 * 5000);
 }
 
 // More traffic than they can carry. In the fourth town the four are ordinary intersections round a

@@ -192,12 +192,16 @@ void TLink::AddLinkTraffic(int interval) {
     TryEnterWaitingVehicles();
 }
 
-// A street that bends at its stop bar has its middle before the bend.
+// A street that bends at its stop bar has its middle before the bend, unless there is no room
+// either.
 TLink& TLink::WithRoomMidBlock() {
     const TNode* upstream = mInputLinkLength < 0 ? UpstreamNode() : nullptr;
     if (!upstream || upstream->IsIntersection()) return *this;
-    for (TLink* before : upstream->Links())
-        if (before->NextLinkByDirection(LN_THRU) == this) return before->WithRoomMidBlock();
+    for (TLink* before : upstream->Links()) {
+        if (before->NextLinkByDirection(LN_THRU) != this) continue;
+        TLink& middle = before->WithRoomMidBlock();
+        return middle.mInputLinkLength < 0 ? *this : middle;
+    }
     return *this;
 }
 
