@@ -1,20 +1,15 @@
 #include "PonTWSCPedestrians.h"
+#include "InUsUnits.h"
 #include "PonNodeUnit.h"
 #include "PonTIAVolumes.h"
-#include "UsUnits.h"
 #include <algorithm>
 #include <cmath>
 
 namespace {
 
-// A metric network keeps lengths in decimetres.
-double Feet(const TCApproach& approach, double length) {
-    return approach.ApproachNet().mIsMetric ? length * us_units::kFeetPerDecimetre : length;
-}
-
 bool HasMedian(const TCApproach& approach, const DrawnCrossing& street) {
     constexpr double kWidestGapWithoutMedian = 5; // feet
-    return Feet(approach, street.medianWidth) > kWidestGapWithoutMedian;
+    return LengthInFeet(approach.ApproachNet(), street.medianWidth) > kWidestGapWithoutMedian;
 }
 
 double Growth(double exponent) { // stays finite
@@ -170,7 +165,7 @@ TWSCPedCrossing TWSCPedestrians::Cross(TWSCCrosswalk crosswalk) const {
          .lanes = GetThroughLanesCrossed(crosswalk),
          .walkSpeed = node.TWSCPedWalkSpeed(edition) * (metric ? kDecimetresPerMetre : 1),
          .clearanceTime = node.TWSCPedClearanceTime(edition),
-         .width = Round(Feet(approach, GetCrossWalkWidth())),
+         .width = Round(LengthInFeet(approach.ApproachNet(), GetCrossWalkWidth())),
          .length = GetCrossWalkLength(crosswalk)});
 }
 
