@@ -194,3 +194,17 @@ TEST(Editing, ATurnKeepsTheLaneThatItSharedOverAStreetThatNobodyTurnsInto) {
     for (const auto& turn : net.NetNode(junction)->GetApproach(8)->lngrps)
         if (turn && turn->mLaneGroupVolume == 50) EXPECT_EQ(turn->mLaneGroupLanesNumber, 1);
 }
+
+// Those who go straight on would drive round it, and nobody through the roundabout itself.
+TEST(Editing, TheIslandOfTheLastRightTurnGoesWithItsStreet) {
+    EditorNetwork editor;
+    TSNetwork& net = editor.net;
+    editor.Line(-1000, 0, 1000, 0);
+    editor.Line(0, -1000, 0, 1000);
+    const int junction = net.NodeInPoint({0, 0, 0});
+    for (const char* leg : {"EB", "WB"})
+        NetworkBuilder(net).Approach(junction, leg).mRightChannelType = 1; // yield
+    net.DeleteLink(junction, NetworkBuilder::Slot("NB"));
+    EXPECT_FALSE(NetworkBuilder(net).Approach(junction, "EB").HasRightChannel());
+    EXPECT_TRUE(NetworkBuilder(net).Approach(junction, "WB").HasRightChannel());
+}

@@ -384,6 +384,9 @@ void TCNode::RemoveApproach(int slot) {
                 group && group->mDestinationApproachId == slot) {
                 KeepSharedLanes(*approach, movement);
                 approach->SetLaneGroup(movement, nullptr);
+                // or who goes straight on would drive round the right turn's island
+                if (movement >= LN_RIGHT_TURN && approach->FindRightestDirection() < LN_RIGHT_TURN)
+                    approach->mRightChannelType = 0;
             }
 }
 
