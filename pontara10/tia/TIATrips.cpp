@@ -125,11 +125,6 @@ std::vector<std::string> DevelopmentTrips::DoCalcRoutes(IProgress& progress) {
     const std::vector<SitePoint> driveways = dmTIA.SitePoints(SiteKind::Driveway, DevID);
     TProgressInfo step{"", 0, static_cast<int>(2 * origins.size() * driveways.size())};
     dmTIA.Atomically([&] {
-        const std::vector<DrivewayConnection> connections = Connections();
-        for (const SitePoint& driveway : driveways) // its approach may have changed since
-            dmTIA.Run(qryUpdateDrivewayApproach,
-                      GetDrivewayApproaches(dmTIA.PossMove, net, driveway.NodeID, connections),
-                      driveway.RecID);
         std::map<std::tuple<int, int, bool>, RouteDetails> stored;
         for (const RouteDetails& route : dmTIA.Routes(DevID))
             stored[{route.OriginID, route.DrivewayID, route.Inbound}] = route;
@@ -253,6 +248,11 @@ std::string DevelopmentTrips::DirectionNow(const SqlRow& passBy) const {
 }
 
 void DevelopmentTrips::DoCalculatePassBy() {
+    const std::vector<DrivewayConnection> connections = Connections();
+    for (const SitePoint& driveway : dmTIA.SitePoints(SiteKind::Driveway, DevID))
+        dmTIA.Run(qryUpdateDrivewayApproach, // which may have changed since
+                  GetDrivewayApproaches(dmTIA.PossMove, net, driveway.NodeID, connections),
+                  driveway.RecID);
     if (!HasPassByRoutes()) return;
     std::map<std::pair<int, std::string>, SqlRow> entered; // the user's, by node and direction
     for (const SqlRow& row : dmTIA.Rows(qryGetPassByDist, DevID))

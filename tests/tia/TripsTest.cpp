@@ -347,7 +347,8 @@ TEST_F(Study, WhoPassesByNeedsAStreetThatLeadsOn) {
         for (const char* leg : {"NB", "EB", "WB"})
             NetworkBuilder(net).Leg(2, leg, {1, 10}, {1, 100}, {1, 15});
     }
-    recalculate();
+    dm.PossMove = DoBuildMovementTable(net);
+    Trips(mall).DoCalcDistribution();
     EXPECT_THAT(Column(qryGetPassByAssn, "Volume", mall), ElementsAre(24, 6)) << "80 % as entered";
     EXPECT_EQ(dm.MiscountedTrips(mall), "");
 
