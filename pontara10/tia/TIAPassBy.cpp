@@ -23,13 +23,14 @@ std::optional<DrivewayConnection> DoFindFirstIntersection(const TCNetwork& net, 
     return std::nullopt;
 }
 
-bool IsPassByApproach(const MovementTable& table, const DrivewayConnection& connection,
-                      int approach, std::span<const DrivewayConnection> driveways) {
+// Whether the traffic of an approach can turn in, come out again and go straight on. On the way
+// from or to another driveway of the development only those pass by who were counted.
+static bool IsPassByApproach(const MovementTable& table, const DrivewayConnection& connection,
+                             int approach, std::span<const DrivewayConnection> driveways) {
     const TCNode& node = *connection.intersection;
     const int opposite = 10 - approach, side = connection.approach;
     if (!node.GetApproach(approach) || !node.GetApproach(opposite)) return false;
-    if (approach == side || opposite == side || node.GetReverseApproachId(opposite) == side)
-        return false;
+    if (approach == side || opposite == side) return false;
     const int from = node.GetAdjacentNodeId(approach), to = node.GetAdjacentNodeId(opposite);
     const PossibleMovements* straight = table.FindMovement(from, node.mNodeId, to);
     const auto liesThere = [&](const DrivewayConnection& driveway) {
@@ -43,9 +44,8 @@ bool IsPassByApproach(const MovementTable& table, const DrivewayConnection& conn
 
 std::string GetDrivewayApproaches(const MovementTable& table, const TCNetwork& net, int node,
                                   std::span<const DrivewayConnection> driveways) {
-    std::optional<DrivewayConnection> connection = DoFindFirstIntersection(net, node);
+    const std::optional<DrivewayConnection> connection = DoFindFirstIntersection(net, node);
     if (!connection) return "NA";
-    connection->approach = 0; // the lanes alone decide
     std::string directions;
     for (int approach = 1; approach <= 9; ++approach)
         if (connection->intersection->GetReverseApproachId(approach) != 0 &&

@@ -19,11 +19,6 @@ struct DrivewayConnection {
 // none at a dead end or in a loop
 std::optional<DrivewayConnection> DoFindFirstIntersection(const TCNetwork& net, int node);
 
-// Whether the traffic of an approach can turn in, come out again and go straight on. On the way
-// from or to another driveway of the development only those pass by who were counted.
-bool IsPassByApproach(const MovementTable& table, const DrivewayConnection& connection,
-                      int approach, std::span<const DrivewayConnection> driveways);
-
-// "N,S", or "NA"
+// from which the street feeds it: "N,S", or "NA"; beside it the others of the development
 std::string GetDrivewayApproaches(const MovementTable& table, const TCNetwork& net, int node,
                                   std::span<const DrivewayConnection> driveways = {});

@@ -231,11 +231,11 @@ std::vector<DrivewayConnection> DevelopmentTrips::Connections() const {
 }
 
 bool DevelopmentTrips::HasPassByRoutes() {
-    const std::vector<DrivewayConnection> driveways = Connections();
-    for (const DrivewayConnection& connection : driveways)
-        for (int approach = 1; approach <= 9; ++approach)
-            if (IsPassByApproach(dmTIA.PossMove, connection, approach, driveways)) return true;
-    return false;
+    const std::vector<DrivewayConnection> connections = Connections();
+    return std::ranges::any_of(
+        dmTIA.SitePoints(SiteKind::Driveway, DevID), [&](const SitePoint& driveway) {
+            return GetDrivewayApproaches(dmTIA.PossMove, net, driveway.NodeID, connections) != "NA";
+        });
 }
 
 // A street that was turned has another direction now.

@@ -167,6 +167,13 @@ TEST_F(Routes, DrawnByHandMayGoRoundABlock) {
 TEST_F(Routes, ADrivewayIsFedByTheStreetThatItJoins) {
     EXPECT_EQ(GetDrivewayApproaches(dm.PossMove, net, 20), "E,W");
     EXPECT_EQ(GetDrivewayApproaches(dm.PossMove, net, 11), "N,S");
+    {
+        const NodeEdit edit(*net.NetNode(2), {dirLane});
+        net.NetNode(2)->GetLG(NetworkBuilder::Slot("NB"), LN_U_TURN)->mLaneGroupLanesNumber = 1;
+    }
+    dm.PossMove = DoBuildMovementTable(net);
+    EXPECT_TRUE(dm.PossMove.IsMovePossible(5, 2, 5));
+    EXPECT_EQ(GetDrivewayApproaches(dm.PossMove, net, 20), "E,W") << "not by who comes to it";
 
     NetworkBuilder lane(net); // that leads to no intersection, and one that returns to itself
     for (const int id : {31, 32}) lane.External(id, 3000, id * 500);
