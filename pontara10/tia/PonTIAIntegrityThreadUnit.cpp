@@ -75,6 +75,15 @@ void CheckVolumes(Findings& findings, TdmTIA& dmTIA, const TCNetwork& net) {
                  movements});
 }
 
+// There was none when the trips were distributed, but now there is.
+bool HasNewPassByRoutes(TdmTIA& dmTIA, const TCNetwork& net, const TDevelopment& development) {
+    return development.Include && development.PassBy &&
+           dmTIA.GetManualTG(development.ID).PbIn > 0 &&
+           std::ranges::all_of(dmTIA.SitePoints(SiteKind::Driveway, development.ID),
+                               [](const SitePoint& way) { return way.Approach == "NA"; }) &&
+           DevelopmentTrips(dmTIA, net, development.ID).HasPassByRoutes();
+}
+
 // The trips lie on turns by approach and name, both of which may change with the legs of a node.
 void CheckTrips(Findings& findings, TdmTIA& dmTIA, const TCNetwork& net,
                 const std::map<int, RouteList>& paths) {
@@ -95,7 +104,10 @@ void CheckTrips(Findings& findings, TdmTIA& dmTIA, const TCNetwork& net,
     // Each turns in, comes out, and is missing straight on.
     int64_t withoutWay = dmTIA.Rows(qryGetPassingBy).at(0).Int("Volume");
     for (const MovementTrips& turn : passBy) withoutWay -= turn.trips;
-    if (withoutWay != 0)
+    if (withoutWay != 0 ||
+        std::ranges::any_of(dmTIA.dmTIADevelopment.Developments(), [&](const TDevelopment& each) {
+            return HasNewPassByRoutes(dmTIA, net, each);
+        }))
         findings.push_back({TIAFinding::MovedTrips, std::string("Pass-by trips ") + kRecalculate});
 }
 

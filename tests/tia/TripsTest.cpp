@@ -347,7 +347,7 @@ TEST_F(Study, WhoPassesByNeedsAStreetThatLeadsOn) {
         for (const char* leg : {"NB", "EB", "WB"})
             NetworkBuilder(net).Leg(2, leg, {1, 10}, {1, 100}, {1, 15});
     }
-    dm.PossMove = DoBuildMovementTable(net);
+    EXPECT_EQ(CheckTIAIntegrity(dm, net), "TIA is out of sync.") << "they could pass by again";
     Trips(mall).DoCalcDistribution();
     EXPECT_THAT(Column(qryGetPassByAssn, "Volume", mall), ElementsAre(24, 6)) << "80 % as entered";
     EXPECT_EQ(dm.MiscountedTrips(mall), "");
