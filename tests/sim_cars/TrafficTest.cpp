@@ -160,6 +160,35 @@ TEST_F(Traffic, WhoRoundsAnIslandAtAnAllWayStopWaitsForNobodyWhoStands) {
     EXPECT_LT(rights.mIntvlMaxSpeedDelay, 10 * 20 * rights.mServedVehsNumber);
 }
 
+// He waits behind the first one at the line, who is not in his way.
+TEST_F(Traffic, WhoRoundsAnIslandShortlyBeforeARoundaboutDoesntLockHisStreet) {
+    constexpr int kCircle = 7;
+    Build([](NetworkBuilder& builder, TCNetwork&) {
+        builder.Stop(kNode, 0, 0);
+        builder.Roundabout(kCircle, 130, 0, 1, 45, 63);
+        for (const auto& [id, x, y] : {std::tuple{1, -900, 0}, {2, 1000, 0}, {3, 0, -900}})
+            builder.External(id, x, y);
+        builder.External(4, 0, 900);
+        builder.External(5, 130, 900);
+        builder.Street("Main Street", 30, {1, kNode, kCircle, 2});
+        builder.Street("Oak Street", 30, {3, kNode, 4});
+        builder.Street("Elm Street", 30, {kCircle, 5});
+        builder.Connect();
+        for (const char* leg : {"EB", "WB"}) {
+            builder.Leg(kNode, leg, {}, {1, 300}, {});
+            builder.Control(kNode, leg, UNSIGNAL_FREE);
+            builder.Leg(kCircle, leg, {}, {1, leg[0] == 'E' ? 500 : 300}, {});
+            builder.Control(kCircle, leg, UNSIGNAL_YIELD);
+        }
+        builder.Leg(kNode, "NB", {}, {1, 200}, {0, 200, true});
+        builder.Approach(kNode, "NB").mRightChannelType = 1;
+        builder.Approach(kNode, "NB").RightRadius = 70;
+    });
+    Schedule(60, 600);
+    Record();
+    EXPECT_GT(Counted(kNode, "NB").mExitedVehsNumber, 20); // of 33
+}
+
 // What the crossing before doesn't deliver comes from driveways, also where the street bends at the
 // stop bar and has no room for them behind the bend. Where there is none before it either, they
 // wait at the crossing that they are counted for.
