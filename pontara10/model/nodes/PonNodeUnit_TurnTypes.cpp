@@ -213,59 +213,25 @@ void KeepOverlap(const TCSignal& node, const TCLaneGroup& left, const SIM_PhaseI
 }
 
 // Right turns that overlap with the left turns of a street have the green of its sides while these
-// run one after the other. They leave it as soon as nobody else keeps the sides apart.
-class SidesOfStreet {
-public:
-    SidesOfStreet(TCSignal& signal, const TCLaneGroup& one, const TCLaneGroup& other)
-        : node(signal), sides{&one, &other} {}
-
-    void RunTogetherAgain() {
-        const std::array<std::vector<Green>, 2> greens{GreensOf(0), GreensOf(1)};
-        for (const Green& one : greens[0])
-            for (const Green& other : greens[1])
-                if (!Overlaps(one, 0) && !Overlaps(other, 1) &&
-                    NeedPhasesApart(*one.group, one.kind, *other.group, other.kind))
-                    return;
-        for (const std::size_t side : {0, 1})
-            for (const Green& green : greens[side])
-                if (Overlaps(green, side)) TakeFrom(*green.group, sides[side]->ProtPhases());
-    }
-
-private:
-    struct Green {
-        TCLaneGroup* group;
-        SIM_ProtPermPhaseType kind;
-    };
-
-    std::vector<Green> GreensOf(std::size_t side) const {
-        const SIM_PhaseIdsBlock& phases = sides[side]->ProtPhases();
-        std::vector<Green> greens;
-        for (const auto& approach : node.mApproachs)
-            for (int movement = LN_U_TURN; approach && movement <= LN_RIGHT_TURN_2; ++movement)
-                for (const SIM_ProtPermPhaseType kind : {SIM_PROTECTED, SIM_PERMITTED})
-                    if (TCLaneGroup* group = approach->GetLaneGroup(movement);
-                        group && std::any_of(phases.ids.begin(), phases.ids.end(), [&](int phase) {
-                            return phase > 0 && group->HasPhase(phase, kind);
-                        }))
-                        greens.push_back({group, kind});
-        return greens;
-    }
-    bool Overlaps(const Green& green, std::size_t side) const {
-        return green.kind == SIM_PROTECTED && green.group->mLaneGroupDirection >= LN_RIGHT_TURN &&
-               green.group->mLaneGroupApproachId != sides[side]->mLaneGroupApproachId &&
-               NeedPhasesApart(*green.group, SIM_PROTECTED, *sides[1 - side], SIM_PROTECTED);
-    }
-    void TakeFrom(TCLaneGroup& right, const SIM_PhaseIdsBlock& phases) {
-        const SIM_PhaseIdsBlock prot = Without(right.ProtPhases(), phases);
-        right.SetPhases(prot, right.PermPhases(), right.mIsFlashingYellowArrow);
-        if (Empty(prot) && Empty(right.PermPhases()))
-            node.SetLaneGroupTurnType(right.mLaneGroupApproachId, right.mLaneGroupDirection,
+// run one after the other: as long as somebody's turn there is split.
+void EndOverlaps(TCSignal& node, const TCLaneGroup& main, const TCLaneGroup& oncoming) {
+    std::vector<std::pair<TCLaneGroup*, SIM_PhaseIdsBlock>> rights; // and what remains of their own
+    for (const TCLaneGroup* side : {&main, &oncoming})
+        for (const int turn : {LN_U_TURN, LN_LEFT_TURN_2, LN_LEFT_TURN}) {
+            const TCLaneGroup* left = side->LaneGroupApproach().GetLaneGroup(turn);
+            if (!left) continue;
+            if (Same(left->ProtPhases(), side->ProtPhases())) return;
+            if (TCLaneGroup* right = MovementBack(node, *left);
+                right && right->mLaneGroupDirection >= LN_RIGHT_TURN)
+                rights.emplace_back(right, Without(right->ProtPhases(), side->ProtPhases()));
+        }
+    for (const auto& [right, prot] : rights) {
+        right->SetPhases(prot, right->PermPhases(), right->mIsFlashingYellowArrow);
+        if (Empty(prot) && Empty(right->PermPhases()))
+            node.SetLaneGroupTurnType(right->mLaneGroupApproachId, right->mLaneGroupDirection,
                                       "Perm");
     }
-
-    TCSignal& node;
-    std::array<const TCLaneGroup*, 2> sides;
-};
+}
 
 } // namespace
 
@@ -343,7 +309,7 @@ void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& t
     const bool wasSplit = movement < LN_THRU && !Empty(former) && Same(former, main.ProtPhases());
     if (const TCLaneGroup* oncoming = MovementBack(*this, main);
         wasSplit && !Same(former, group->ProtPhases()) && InUse(oncoming))
-        SidesOfStreet(*this, main, *oncoming).RunTogetherAgain();
+        EndOverlaps(*this, main, *oncoming);
 }
 
 int TCSignal::DefaultProtectedLeftPhase(int slot) const {
