@@ -140,11 +140,10 @@ bool LanesAndVolumes<E>::AdjustApproachLanesAndVolumes(const SignalReading<E>& r
         return thru && IsCurrentMovementSharedWithNeighbor(
                            thru, neighbour(thru->LaneGroupApproach(), thru->mLaneGroupDirection));
     };
-    const auto passesSignal = [](const TCLaneGroup* group) { // round an island, and needs no lane
-        return group && group->IsUnsigVolumeApplicable();
-    };
+    // Who turns right round an island passes the signal, and needs no lane.
+    const bool rightPassesSignal = right && right->IsUnsigVolumeApplicable();
     const SharedApproach shared{.volumes = {GetCurrentVolume(left), GetCurrentVolume(thru),
-                                            passesSignal(right) ? 0 : GetCurrentVolume(right)},
+                                            rightPassesSignal ? 0 : GetCurrentVolume(right)},
                                 .lanes = lanes,
                                 .thruSharesLeft = thruSharesWith(GetLeftNeighbor),
                                 .thruSharesRight = thruSharesWith(GetRightNeighbor)};
@@ -160,7 +159,7 @@ bool LanesAndVolumes<E>::AdjustApproachLanesAndVolumes(const SignalReading<E>& r
     write(LeftMovement(k), &ByTurn<int>::left);
     write(ThruMovement(k), &ByTurn<int>::thru);
     write(RightMovement(k), &ByTurn<int>::right);
-    if (passesSignal(right))
+    if (rightPassesSignal)
         reading.parameters.IntVolumeN[1][RightMovement(k)] =
             static_cast<float>(roundHalfUp(GetCurrentVolume(right)));
     const auto& [lefts, throughs, rights] = adjusted.volumes;
