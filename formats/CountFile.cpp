@@ -51,12 +51,6 @@ bool NamesAllVehicles(std::string_view title) {
     return false;
 }
 
-// "2016-03-15" of "2016-03-15T07:00:00-05:00"
-std::string WithoutClock(const std::string& text) {
-    const std::size_t colon = text.find(':'), end = text.substr(0, colon).find_last_of(" T");
-    return colon == std::string::npos ? text : text.substr(0, end);
-}
-
 // The leg of which a column may count a movement whose name is not known: "NB" for "NB Thru" and
 // "Northbound Left", none for "End Time", "NB Total" and "NB Peds".
 std::string LegNamedBy(const std::string& column) {
@@ -427,7 +421,7 @@ void CountFile::TakeDay(const std::string& date, const std::string& clock) {
     if (text != lastDate) {
         lastDate = text;
         const bool dayFirst = isWithTime && strm->hasDayFirst.value_or(strm->separator == ';');
-        const std::string dayAlone = WithoutClock(text);
+        const std::string_view dayAlone = WithoutClock(text);
         const auto found =
             dayFirst ? ReadShownDate(dayAlone, "dd/MM/yyyy") : ReadDateText(dayAlone);
         dayOfLastDate = found ? static_cast<int>(std::floor(*found)) : -1;

@@ -1,4 +1,5 @@
 #include "PonTextFileUnit.h"
+#include "ClockTimes.h"
 #include "CodePageText.h"
 #include "Dates.h"
 #include "Errors.h"
@@ -291,8 +292,10 @@ bool IsAllDigits(const std::string& text) { // spares most counts the longer way
     return std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; });
 }
 
-void PutMonthFirst(std::string& date) {
-    if (const auto day = ReadShownDate(date, "dd/MM/yyyy")) date = DateToDisplayText(false, *day);
+void PutMonthFirst(std::string& text) { // behind the date a time may follow
+    const std::string_view date = WithoutClock(text);
+    if (const auto day = ReadShownDate(date, "dd/MM/yyyy"))
+        text.replace(0, date.size(), DateToDisplayText(false, *day));
 }
 
 } // namespace

@@ -178,3 +178,8 @@ std::optional<int32_t> TypedEndTime(std::string_view text) {
     std::erase_if(digits, [](char c) { return c < '0' || c > '9'; });
     return digits == "24" || digits == "2400" ? std::optional(kMinutesPerDay) : std::nullopt;
 }
+
+std::string_view WithoutClock(std::string_view text) {
+    const std::size_t colon = text.find(':'), end = text.substr(0, colon).find_last_of(" T");
+    return colon == text.npos ? text : text.substr(0, end);
+}

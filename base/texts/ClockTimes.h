@@ -20,3 +20,5 @@ std::optional<TimeSpan> ReadTimeSpan(std::string_view text);
 // the same from somebody who can be asked again: none for "24:00" and what is no time
 std::optional<int32_t> TypedTime(std::string_view text);
 std::optional<int32_t> TypedEndTime(std::string_view text); // "24:00" is the day's end
+// the date in front of a time: "2016-03-15" of "2016-03-15T07:00:00-05:00"
+std::string_view WithoutClock(std::string_view text);

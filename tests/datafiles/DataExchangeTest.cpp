@@ -531,6 +531,9 @@ TEST_F(Exchange, CountsAreReadInTheFormOfOtherRegions) {
          {"DATE;TIME;INTID;NBT;EBL\r\n12.05.2016;07:00;5;120;30\r\n05.12.2016;07:00;5;1;1\r\n",
           "DATE;TIME;INTID;NBT;EBL\r\n12/05/2016;700;5;120;30\r\n05/12/2016;700;5;1;1\r\n",
           "DATE\tTIME\tINTID\tNBT\tEBL\r\n5/12/2016\t700\t5\t120\t30\r\n",
+          "DATE;INTID;NBT;EBL\r\n12.05.2016 07:00:00;5;120;30\r\n05.12.2016 07:00:00;5;1;1\r\n",
+          "DATE,INTID,NBT,EBL\r\n12/05/2016 7:00-8:00,5,120,30\r\n"
+          "13/05/2016 7:00-8:00,5,1,1\r\n",
           "Project 16-08-0123\r\nDATE,TIME,INTID,NBT,EBL\r\n5/12/2016,700,5,120,30\r\n",
           "INTID,DATE,TIME,NBT,EBL\r\n5,12/05/2016,700,120,30\r\n5,05/12/2016,700,1,1\r\n"
           "5,13/05/2016,700,1,1\r\n",
