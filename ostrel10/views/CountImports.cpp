@@ -89,15 +89,16 @@ std::optional<Time> TimeOfDay(std::string_view text) {
 // a whole morning or evening: somebody else may have counted it.
 class AverageDay {
 public:
-    void Add(Time begin, Movement movement, int64_t vehicles, CountQuality quality,
+    void Add(int day, Time begin, Movement movement, int64_t vehicles, CountQuality quality,
              bool legIsEmpty = false) {
         if (quality >= cqBad) return;
         for (CountedQuarters* each : {&counted, &countedOf[movement.direction]})
             if (!legIsEmpty) each->Add(static_cast<int>(begin / 60), ::kQuarterHour);
         Counts& counts = byTime[{begin, movement.direction, movement.turn}][quality];
         counts.vehicles += vehicles;
-        ++counts.days;
-        mostDays = std::max(mostDays, counts.days);
+        ++counts.number;
+        counts.days.insert(day);
+        mostDays = std::max(mostDays, static_cast<int>(counts.days.size()));
     }
     // Other days have the leg, or nobody came at this time.
     void AddUncounted(Time begin, Movement movement) {
@@ -110,7 +111,8 @@ public:
 private:
     struct Counts {
         int64_t vehicles = 0;
-        int days = 0;
+        int number = 0; // a day's peak hour may lie across its hours
+        std::set<int> days;
     };
     CountedQuarters counted;
     std::map<int32_t, CountedQuarters> countedOf; // by direction
@@ -127,9 +129,9 @@ void AverageDay::StoreIn(Intersection& intersection, Import& step) const {
         if (!approach ||
             !countedOf.at(direction).Overlap(counted.PeriodAround(static_cast<int>(begin / 60))))
             continue;
-        const bool questionable = counts[cqGood].days == 0 && counts[cqQuestionable].days > 0;
-        const auto& [vehicles, days] = counts[questionable];
-        const double mean = static_cast<double>(vehicles) / std::max(days, 1);
+        const bool questionable = counts[cqGood].number == 0 && counts[cqQuestionable].number > 0;
+        const Counts& taken = counts[questionable];
+        const double mean = static_cast<double>(taken.vehicles) / std::max(taken.number, 1);
         const double exact = cutOff[direction] + std::min(mean, static_cast<double>(kLargestCount));
         const auto average = static_cast<int32_t>(std::floor(exact + 0.5));
         cutOff[direction] = exact - average;
@@ -173,8 +175,9 @@ void AddInterval(AverageDay& day, const CountedTimes::Interval& interval) {
                 if (interval.uncountedLegs.test(leg))
                     day.AddUncounted(begin, movement);
                 else
-                    day.Add(begin, movement, vehicles / quarters + (quarter < vehicles % quarters),
-                            quality, !interval.countedLegs.test(leg));
+                    day.Add(interval.day, begin, movement,
+                            vehicles / quarters + (quarter < vehicles % quarters), quality,
+                            !interval.countedLegs.test(leg));
             }
         }
     }
@@ -194,7 +197,7 @@ void TellOfImport(std::vector<std::string> lines, int mostDays) {
     Tell(text);
 }
 
-void ReadVolFile(AverageDay& day, LeftOutLines& leftOut, const fs::path& file) {
+void ReadVolFile(AverageDay& day, int number, LeftOutLines& leftOut, const fs::path& file) {
     const Fields lines = LinesOf(file);
     if (lines.size() < 5) return Tell("VOL file contains no data.");
     std::vector<Movement> movements;
@@ -214,7 +217,7 @@ void ReadVolFile(AverageDay& day, LeftOutLines& leftOut, const fs::path& file) {
             const auto [vehicles, quality] = ReadCountWithMark(CountInCell(fields[i + 1], ' '));
             if (quality == cqNone)
                 leftOut.Add(static_cast<int>(line) + 1, "\"" + fields[i + 1] + "\" is no count");
-            day.Add(*time, movements[i], vehicles, quality);
+            day.Add(number, *time, movements[i], vehicles, quality);
         }
     }
 }
@@ -336,9 +339,10 @@ void ImportVolFiles(COstrelDoc& document, const std::vector<fs::path>& files) {
     if (!intersection || files.empty()) return;
     AverageDay day;
     Fields lines;
+    int number = 0; // each file is a day
     for (const fs::path& file : files) {
         LeftOutLines leftOut;
-        ReadVolFile(day, leftOut, file);
+        ReadVolFile(day, ++number, leftOut, file);
         for (const auto& [rank, text] : leftOut.Sorted())
             lines.push_back("Left out, " + FromDisplay(file.filename().string()) + ", " + text);
     }

@@ -424,6 +424,13 @@ TEST_F(Views, TheAverageOfAnHourIsThatOfItsDays) {
     EXPECT_EQ(Site().FindApproach(kNorthbound)->GetVolumeInHour(7 * kHour), 4 * 10.5 + 4 * 3.5);
 }
 
+TEST_F(Views, HoursAndThePeakHourAmongThemAreOneDay) {
+    ImportVolumeFile(doc, File("DATE,TIME,INTID,NBT\n1/2/26,0700,12,200\n1/2/26,0715,12,240\n"
+                               "1/2/26,0800,12,220\n1/2/26,0900,12,180\n"));
+    EXPECT_TRUE(user.asked.empty());
+    EXPECT_EQ(Site().FindApproach(kNorthbound)->GetVolumeInHour(7 * kHour), 50 + 3 * 55);
+}
+
 TEST_F(Views, CountFilesReplaceCountsAndTellOnceWhatTheySkip) {
     user.answers.assign(4, {mrOk});
     const auto counts = File(
