@@ -8,6 +8,10 @@ static std::vector<std::string> LinesOf(const std::string& row, TPrintContext& p
     return pc.LinesWithin(pc.mPrintContextWidth, row);
 }
 
+static bool IsHeading(TLineFormat format) {
+    return format == lfNewSection || format == lfNewSection1 || format == lfNewSection2;
+}
+
 void TReportImage::clear() {
     columns.clear();
     title.clear();
@@ -49,8 +53,7 @@ void TReportImage::PrintRule(TPrintContext& pc, int percentBelow) const {
 
 void TReportImage::PrintReportLine(TPrintContext& pc, eRptAlign alignment, int r, int leftCol) {
     const TLineFormat format = RowFormat(r);
-    const bool heading =
-        format == lfNewSection || format == lfNewSection1 || format == lfNewSection2;
+    const bool heading = IsHeading(format);
     const bool setOff = format == lfNewSection || format == lfNewSection1;
     const int line = pc.mPrintContextTextHeight;
 
@@ -77,12 +80,19 @@ void TReportImage::PrintTitle(TPrintContext& pc) const {
     PrintRule(pc, 30);
 }
 
+// The heading that is repeated above a row that begins a page: that of the block which is broken.
+int TReportImage::HeadingAbove(int r) const {
+    int heading = r;
+    while (heading > 0 && !IsHeading(RowFormat(heading))) --heading;
+    return heading < r ? heading : 0; // the table's first where no block is broken
+}
+
 // One group of columns, from a row to the end of the page. Answers the first row that is left over.
 int TReportImage::PrintPass(TPrintContext& pc, int start, int leftCol) {
     PrintTitle(pc);
     if (start < SectionBottom(1) && HasHeaderRow()) {
         PicHeadings(pc, leftCol);
-        PrintReportLine(pc, eRptAlign::tabbed, 0, leftCol);
+        PrintReportLine(pc, eRptAlign::tabbed, HeadingAbove(start), leftCol);
     }
     const int end = leftCol == 0 ? UsedRows() : std::min(UsedRows(), SectionBottom(1) + 1);
     for (int r = start; r < end; ++r) {

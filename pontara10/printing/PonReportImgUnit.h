@@ -11,8 +11,9 @@ struct ReportColumn {
     int mReportColumnParam = 0; // the section's own; mostly a phase
 };
 
-// One table of a report, and how it gets onto pages. A table that is too long goes on below its
-// repeated heading; one that is too wide prints its first section once for each group of columns.
+// One table of a report, and how it gets onto pages. A table that is too long goes on below the
+// repeated heading of its broken block; one that is too wide prints its first section once for each
+// group of columns.
 class TReportImage : public SIM_ReportRows {
 public:
     TReportImage() { TReportImage::clear(); }
@@ -36,6 +37,7 @@ protected:
     const ReportLook* rf = nullptr; // while rendering
 
 private:
+    int HeadingAbove(int r) const;
     int PrintPass(TPrintContext& pc, int start, int leftCol);
     void PrintTitle(TPrintContext& pc) const;
     void PrintRule(TPrintContext& pc, int percentBelow) const;
