@@ -263,13 +263,18 @@ private:
                 if (isReference)
                     ringTime[r] = plan.GetPhaseObject(phase)->mPhaseOffset;
                 else if (!ringServed[r]) // nobody has called the reference phase, which ends here
-                    ringTime[r] = referenceEnd[r] = plan.GetYieldPoint(phase);
+                    ringTime[r] = referenceEnd[r] = Earlier(
+                        plan.GetYieldPoint(phase), plan.GetPhaseObject(phase)->mPhaseOffset);
                 if (!Serve(phase, r)) continue;
                 if (isReference) referenceEnd[r] = ringTime[r];
                 if (!isReference || plan.YieldPoint != ypLate) started = true;
             }
         }
         LevelRings(barrier, true);
+    }
+    // Which of two times comes first in the reference barrier
+    int Earlier(int one, int other) const {
+        return ModCycle(one - origin, wrap) < ModCycle(other - origin, wrap) ? one : other;
     }
     int ReferencePosition(int ring) const {
         return plan.dynRefPhase[ring] > 0 ? plan.dynPhPosn[plan.dynRefPhase[ring]] : 0;

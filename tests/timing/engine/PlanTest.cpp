@@ -313,7 +313,11 @@ TEST(Plan, TheSideStreetFollowsThePhasesThatStandInForAMissingReference) {
 }
 
 // Phase 2 is the reference. Phase 6, which stands in for one in the other ring, is called by
-// nobody, and a left turn follows it.
+// nobody, and a left turn follows it long before phase 2 ends.
+//
+//     0           36          59             90 s
+//     |           2           |      4       |
+//     |     6     |     5     |      8       |
 TEST(Plan, AReferencePhaseThatNobodyCallsLastsUntilTheNextOneAtAnyOffset) {
     N1 n1;
     TSLaneGroup& left = *SLaneGroup(n1.signal(), NetworkBuilder::Slot("NB"), LN_LEFT_TURN);
@@ -330,14 +334,16 @@ TEST(Plan, AReferencePhaseThatNobodyCallsLastsUntilTheNextOneAtAnyOffset) {
     n1.phase(5).SetPhaseData(1, itLagging);
     n1.plan().SetTimePlanData(ACT_COORDINATED_CONTROLLER_TYPE, itControlType);
     n1.plan().SetTimePlanData(2, itRefPhase);
+    const std::pair<int, int> splits[] = {{2, 590}, {6, 360}, {5, 230}, {4, 310}, {8, 310}};
+    for (const auto& [phase, split] : splits) n1.phase(phase).SetPhaseData(split, itmaxSplit);
+    n1.phase(5).SetPhaseData(MAX_RECALL, itRecall);
     n1.phase(6).SetPhaseData(NO_RECALL, itRecall);
     for (const int offset : {0, 300, 700}) {
         n1.plan().SetTimePlanData(offset, itOffset);
-        for (int s = 1; s <= kScenarios; ++s) {
-            int ring = 0; // the phases of the second one fill the cycle
-            for (const int phase : {6, 5, 8}) ring += n1.phase(phase).GetActSplit(s);
-            EXPECT_EQ(ring, n1.plan().mTimePlanCycle) << offset << ", " << s;
-        }
+        for (const auto& [phase, split] : splits)
+            for (int s = 1; s <= kScenarios; ++s)
+                EXPECT_EQ(n1.phase(phase).GetActSplit(s), split)
+                    << phase << ", " << offset << ", " << s;
     }
 }
 
