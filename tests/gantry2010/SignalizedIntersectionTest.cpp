@@ -316,6 +316,26 @@ TEST(SignalizedIntersection, AQueueThatTakesNoGreenMakesOthersLastNoLonger) {
     EXPECT_NEAR(run(1), run(0), 2);
 }
 
+// A long queue in the side street goes on taking green from the main street, whoever waits there.
+// One vehicle holds up the 700 an hour by one place in the queue at most.
+TEST(SignalizedIntersection, OneWhoIsLeftOverGivesNobodyGreen) {
+    const auto run = [](float leftOver) {
+        TestIntersection i;
+        for (const int through : {2, 6}) i.Volumes(through, 60, 700, 0);
+        for (const int through : {4, 8}) i.Volumes(through, 60, 350, 0);
+        for (const int phase : {2, 6}) i->PhaseMaxGreenN[1][phase] = 40;
+        i->IntInitialQueN[1][4] = 30;
+        i->IntInitialQueN[1][2] = leftOver;
+        EXPECT_EQ(i.Run(), 0);
+        return i->IntApproachDelay[1][2];
+    };
+    const float none = run(0), one = run(1);
+    run(0.01f);
+    run(3);
+    EXPECT_GT(one, none - 0.5);
+    EXPECT_LT(one, none + 3600 / 700.0);
+}
+
 // Its lane is full for as long as that one waits, whatever lasts elsewhere.
 TEST(SignalizedIntersection, OneWhoIsLeftOverBringsNoQueueIntoAQuietLane) {
     const auto queue = [](float leftOver) {

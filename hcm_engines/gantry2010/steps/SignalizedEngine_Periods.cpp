@@ -33,8 +33,10 @@ void SignalizedEngine::CarryPeriodState(int stage, int period) {
 
     if (stage == 1)
         std::fill_n(&IntApproachDelay[1], 8, 0.0f), std::fill_n(&IntApproachVolume[1], 8, 0.0f);
-    if (stage == 2)
+    if (stage == 2) {
         std::copy(std::begin(TimerDuration), std::end(TimerDuration), TimerSaturatedDuration);
+        SaturatedCycleLength = CycleLength;
+    }
     for (int timer = 1; timer <= 8; ++timer)
         for (int slot = 1; slot <= 3; ++slot) {
             if (stage == 2) {

@@ -4,7 +4,14 @@
 void SignalizedEngine::BlendSaturatedResults() {
     const QueueInfluence hours = InfluenceOfInitialQueues();
     const float T = AnalysisTime;
-    for (int timer = 1; timer <= 8; ++timer)
+    // Uniform delay grows with the square of the red.
+    const auto delayByRed = [](float cycle, float phase) {
+        return Ratio((cycle - phase) * (cycle - phase), cycle);
+    };
+    for (int timer = 1; timer <= 8; ++timer) {
+        const float longerRed =
+            Ratio(delayByRed(SaturatedCycleLength, TimerSaturatedDuration[timer]),
+                  delayByRed(CycleLength, TimerDuration[timer]));
         for (int slot = 1; slot <= 3; ++slot) {
             const float held = hours.held[timer][slot], queued = hours.queued[timer][slot];
             const auto blend = [&](float saturated, float& value, float duration) {
@@ -18,12 +25,17 @@ void SignalizedEngine::BlendSaturatedResults() {
             blendCapacity(IntSaturatedCapacityN[movement], IntCapacityN[movement]);
             blendCapacity(TimerGroupSaturatedCapacity[timer][slot],
                           TimerGroupCapacity[timer][slot]);
-            blend(TimerGroupSaturatedDelay[timer][slot], TimerGroupUniformDelay[timer][slot],
-                  queued);
+            // After its own queue has gone the others' still take green from it.
+            float& delay = TimerGroupUniformDelay[timer][slot];
+            const float saturated = TimerGroupSaturatedDelay[timer][slot];
+            blend(std::max(delay, std::min(saturated, delay * longerRed)), delay,
+                  std::max(0.0f, held - queued));
+            blend(saturated, delay, queued);
             blend(TimerGroupStopRateSat[timer][slot], TimerGroupStopRate[timer][slot], queued);
             blend(TimerGroupSaturatedQueue[timer][slot], TimerGroupUniformQueue[timer][slot],
                   queued);
         }
+    }
 
     for (int timer = 1; timer <= 8; ++timer) {
         if (!MovementsOf(timer).HasLanes()) continue;

@@ -110,6 +110,7 @@ public:
     LIVE_ROW(TimerPhaseAssign);
     LIVE_ROW(TimerDuration);
     float TimerSaturatedDuration[9] = {}; // in the pass with the queues at saturation
+    float SaturatedCycleLength = 0;       // in that pass
     LIVE_ROW(TimerIntergreen);
     LIVE_ROW(TimerMaxGreen);
     LIVE_ROW(TimerGreenExtension);
