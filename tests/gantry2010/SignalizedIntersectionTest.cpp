@@ -377,6 +377,25 @@ TEST(SignalizedIntersection, AQueueOnEachSideLeavesTheSharedLanesAsTheyAre) {
         }
 }
 
+// Who drives straight on passes them in the other lane, also where the street opposite is nearly
+// full. One vehicle more holds up each of the 460 an hour by one place in the queue at most.
+TEST(SignalizedIntersection, AQueueOnEachSideLeavesAWayRoundLeftTurns) {
+    const auto delay = [](float eastbound, float westbound) {
+        TestIntersection i;
+        i.Pretimed();
+        for (const int through : {2, 4, 6, 8}) {
+            i.LeftWithThrough(through), i.Lanes(through, 0, 2, 0);
+            i.Volumes(through, 60, through == 6 ? 1600 : 400, 0);
+        }
+        i->IntInitialQueN[1][2] = eastbound;
+        i->IntInitialQueN[1][6] = westbound;
+        EXPECT_EQ(i.Run(), 0);
+        return i->IntApproachDelay[1][2];
+    };
+    EXPECT_GT(delay(1, 1), delay(0, 0));
+    EXPECT_LT(delay(1, 1), delay(0, 0) + 3600 / 460.0);
+}
+
 TEST(SignalizedIntersection, AQueueOfTurnsWaitsInTheLaneThatTheyShare) {
     const auto delay = [](int movement, float queued) {
         TestIntersection i;

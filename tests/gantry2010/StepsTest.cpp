@@ -39,10 +39,15 @@ TEST(SignalSteps, AnOpposingRightTurnWithItsOwnLaneCountsUnlessTheLeftTurnIgnore
     TestIntersection i;
     i.Volumes(6, 30, 400, 90);
     i.Lanes(6, 1, 1, 1);
-    EXPECT_FLOAT_EQ(SignalizedEngine(*i).OpposingMovements(5, 5).flow, 490);
-    EXPECT_FLOAT_EQ(SignalizedEngine(*i).OpposingMovements(5, 5).approachFlow, 520);
+    const auto opposing = [&] {
+        SignalizedEngine engine(*i);
+        engine.CarryPeriodState(1, 1);
+        return engine.OpposingMovements(5, 5);
+    };
+    EXPECT_FLOAT_EQ(opposing().flow, 490);
+    EXPECT_FLOAT_EQ(opposing().approachFlow, 520);
     i->IntRightLaneInfluenceN[1][5] = "No";
-    EXPECT_FLOAT_EQ(SignalizedEngine(*i).OpposingMovements(5, 5).flow, 400);
+    EXPECT_FLOAT_EQ(opposing().flow, 400);
 }
 
 TEST(SignalSteps, TimesWrapIntoTheCycle) {

@@ -107,6 +107,8 @@ bool SignalizedEngine::PrepareSaturationPass(int period) {
             IntVolumeN[movement] = lanes > 0 ? float(lanes) * saturation : inSharedLanes(v);
         };
         saturateTurn(m.L, m.lanesL, m.vL, queues.left);
+        // More left turns than usual would only close their lane to those who can use another.
+        if (sharesL && m.lanesT > 1 && m.mode != LeftMode::Split) IntVolumeN[m.L] = m.vL;
         if (throughQueued && m.vT > 0) {
             needed = true;
             IntVolumeN[m.T] = inSharedLanes(m.vT) + (float(m.lanesT) - sharedLanes) * saturation;
