@@ -84,7 +84,8 @@ void TReportImage::PrintTitle(TPrintContext& pc) const {
 int TReportImage::HeadingAbove(int r) const {
     int heading = r;
     while (heading > 0 && !IsHeading(RowFormat(heading))) --heading;
-    return heading < r ? heading : 0; // the table's first where no block is broken
+    if (heading == r) return 0; // no block is broken
+    return RowFormat(heading) == lfNewSection2 ? heading - 1 : heading;
 }
 
 // One group of columns, from a row to the end of the page. Answers the first row that is left over.
@@ -92,7 +93,10 @@ int TReportImage::PrintPass(TPrintContext& pc, int start, int leftCol) {
     PrintTitle(pc);
     if (start < SectionBottom(1) && HasHeaderRow()) {
         PicHeadings(pc, leftCol);
-        PrintReportLine(pc, eRptAlign::tabbed, HeadingAbove(start), leftCol);
+        const int heading = HeadingAbove(start), second = heading + 1;
+        PrintReportLine(pc, eRptAlign::tabbed, heading, leftCol);
+        if (second < start && RowFormat(second) == lfNewSection2)
+            PrintReportLine(pc, eRptAlign::tabbed, second, leftCol);
     }
     const int end = leftCol == 0 ? UsedRows() : std::min(UsedRows(), SectionBottom(1) + 1);
     for (int r = start; r < end; ++r) {
