@@ -330,8 +330,6 @@ TEST(SignalizedIntersection, OneWhoIsLeftOverGivesNobodyGreen) {
         return i->IntApproachDelay[1][2];
     };
     const float none = run(0), one = run(1);
-    run(0.01f);
-    run(3);
     EXPECT_GT(one, none - 0.5);
     EXPECT_LT(one, none + 3600 / 700.0);
 }
