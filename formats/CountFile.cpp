@@ -420,10 +420,7 @@ void CountFile::TakeDay(const std::string& date, const std::string& clock) {
     const std::string& text = isWithTime ? clock : date;
     if (text != lastDate) {
         lastDate = text;
-        const bool dayFirst = isWithTime && strm->hasDayFirst.value_or(strm->separator == ';');
-        const std::string_view dayAlone = WithoutClock(text);
-        const auto found =
-            dayFirst ? ReadShownDate(dayAlone, "dd/MM/yyyy") : ReadDateText(dayAlone);
+        const auto found = ReadDateText(WithoutClock(text));
         dayOfLastDate = found ? static_cast<int>(std::floor(*found)) : -1;
     }
     day = text.empty() ? -1 : dayOfLastDate;

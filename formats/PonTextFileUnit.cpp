@@ -331,7 +331,10 @@ void TTextFile::MakePlain() {
     for (int k = 1; k <= nFlds; ++k) {
         TTextField& field = flds[k];
         if (!field.known || IsAllDigits(field.curData)) continue;
-        if (field.name == "DATE") {
+        const bool isWithDay = // as spreadsheets put it in front of the time
+            holdsCounts && field.name == "TIME" &&
+            field.curData.size() > std::string_view("12:15:00 PM").size();
+        if (field.name == "DATE" || isWithDay) {
             if (strm->hasDayFirst.value_or(semicolons)) PutMonthFirst(field.curData);
         } else if (holdsCounts && field.bRightAlign) {
             field.curData = CountInCell(field.curData, strm->separator);

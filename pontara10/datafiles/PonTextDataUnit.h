@@ -80,6 +80,7 @@ public:
     // records, and the record that it has read last makes room for one.
     virtual std::unique_ptr<TTextFile> VOldFile() const;
     virtual bool VTableIsInScope(const TTextFile& old);
+    virtual void VCopyRecord(const TTextFile& old) { old.CopyFieldsTo(*this); }
     virtual bool VIsRenewed(const TTextFile& old) const;
     virtual void VScanAddHeaders() {}
     virtual void VScanAddRecord() {}

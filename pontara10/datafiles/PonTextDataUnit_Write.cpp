@@ -211,7 +211,7 @@ void TSmartTextFile::UpdateGroups(TTextFile& old, int only) {
         case lkHeader: CopyHeader(old); break;
         case lkRecord:
             ClearFields();
-            old.CopyFieldsTo(*this);
+            VCopyRecord(old);
             if (!grpInScope || !IsRenewed(old, only)) WriteLine();
             break;
         case lkBlank:

@@ -84,6 +84,15 @@ std::unique_ptr<TTextFile> TVolumeFile::VOldFile() const {
 bool TVolumeFile::VTableIsInScope(const TTextFile& old) {
     return static_cast<const CountFile&>(old).HoldsStoredHours();
 }
+// The table may have had one column for both the day and the time.
+void TVolumeFile::VCopyRecord(const TTextFile& old) {
+    old.CopyFieldsTo(*this);
+    const std::string both = GetFieldFA(faDATE);
+    const std::size_t day = WithoutClock(both).size();
+    if (!HasField(faTime) || old.FindField("TIME") > 0 || day == both.size()) return;
+    SetFieldFA(faDATE, both.substr(0, day));
+    SetFieldFA(faTime, both.substr(day + 1));
+}
 bool TVolumeFile::VIsRenewed(const TTextFile& old) const {
     const auto& count = static_cast<const CountFile&>(old);
     return count.IsStoredHour() && count.day == filter.date1 && count.time == filter.time1;

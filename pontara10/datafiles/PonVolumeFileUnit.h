@@ -27,6 +27,7 @@ public:
     void VGetSectionStyle() override;
     std::unique_ptr<TTextFile> VOldFile() const override;
     bool VTableIsInScope(const TTextFile& old) override;
+    void VCopyRecord(const TTextFile& old) override;
     bool VIsRenewed(const TTextFile& old) const override;
 
     std::map<int, TIntCount> IntCounts; // by node, of everything that was read

@@ -704,6 +704,21 @@ TEST_F(Exchange, AFirmsCountsOfOneIntersectionCanStillBeReadWhenVolumesJoinThem)
     }
 }
 
+// The 12th of May, 7 o'clock, also in the lines that are only copied
+TEST_F(Exchange, CountsWithDayAndTimeInOneColumnStayWhatTheyAreWhenVolumesJoinThem) {
+    for (const char* titles : {"60 Minute Counts\n", "15 Minute Counts\n"})
+        for (const char* column : {"DATE", "TIME"}) {
+            PutFile(file, titles + std::string(column) +
+                              ";INTID;NBT\n12/05/2016 07:00;5;120\n12/05/2016 07:15;5;130\n");
+            net.dataDate = kTuesday;
+            net.dataTime = 17 * 60;
+            all.WriteVolumes(file);
+            net.dataDateFrom = net.dataDateTo = kTuesday + 58;
+            EXPECT_THAT(ReadCounts(FileContent(file), {vmAllTimes}), HasSubstr(" 2 Records."))
+                << FileContent(file);
+        }
+}
+
 // Its line in front of the table says when the counts were made; the table has no such column, or
 // leaves it empty.
 TEST_F(Exchange, WrittenVolumesReplaceThoseOfATableWithOneTime) {
