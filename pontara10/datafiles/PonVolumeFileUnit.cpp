@@ -1,6 +1,7 @@
 #include "PonVolumeFileUnit.h"
 #include "ClockTimes.h"
 #include "CodePageText.h"
+#include "Dates.h"
 #include "NetworkFileFormats.h"
 #include "NumberTexts.h"
 #include "PonApproachIds.h"
@@ -90,6 +91,8 @@ void TVolumeFile::VCopyRecord(const TTextFile& old) {
     const std::string both = GetFieldFA(faDATE);
     const std::size_t day = WithoutClock(both).size();
     if (!HasField(faTime) || old.FindField("TIME") > 0 || day == both.size()) return;
+    if (!ReadDateText(both.substr(0, day)) || !ReadTimeSpan(both.substr(day + 1)))
+        return; // "Total:"
     SetFieldFA(faDATE, both.substr(0, day));
     SetFieldFA(faTime, both.substr(day + 1));
 }

@@ -708,11 +708,14 @@ TEST_F(Exchange, AFirmsCountsOfOneIntersectionCanStillBeReadWhenVolumesJoinThem)
 TEST_F(Exchange, CountsWithDayAndTimeInOneColumnStayWhatTheyAreWhenVolumesJoinThem) {
     for (const char* titles : {"60 Minute Counts\n", "15 Minute Counts\n"})
         for (const char* column : {"DATE", "TIME"}) {
-            PutFile(file, titles + std::string(column) +
-                              ";INTID;NBT\n12/05/2016 07:00;5;120\n12/05/2016 07:15;5;130\n");
+            PutFile(
+                file,
+                titles + std::string(column) +
+                    ";INTID;NBT\n12/05/2016 07:00;5;120\n12/05/2016 07:15;5;130\nTotal:;;250\n");
             net.dataDate = kTuesday;
             net.dataTime = 17 * 60;
             all.WriteVolumes(file);
+            EXPECT_THAT(FileContent(file), HasSubstr("Total:"));
             net.dataDateFrom = net.dataDateTo = kTuesday + 58;
             EXPECT_THAT(ReadCounts(FileContent(file), {vmAllTimes}), HasSubstr(" 2 Records."))
                 << FileContent(file);
