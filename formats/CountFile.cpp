@@ -416,7 +416,7 @@ std::string CountFile::NoTimeText() const {
 
 // Spreadsheets name a day once, in the first of its rows, and may put it in front of the time.
 void CountFile::TakeDay(const std::string& date, const std::string& clock) {
-    const bool isWithTime = date.empty() && clock.size() > std::string_view("12:15:00 PM").size();
+    const bool isWithTime = date.empty() && MayBeginWithDay(clock);
     const std::string& text = isWithTime ? clock : date;
     if (text != lastDate) {
         lastDate = text;

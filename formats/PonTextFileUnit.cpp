@@ -331,10 +331,8 @@ void TTextFile::MakePlain() {
     for (int k = 1; k <= nFlds; ++k) {
         TTextField& field = flds[k];
         if (!field.known || IsAllDigits(field.curData)) continue;
-        const bool isWithDay = // as spreadsheets put it in front of the time
-            holdsCounts && field.name == "TIME" &&
-            field.curData.size() > std::string_view("12:15:00 PM").size();
-        if (field.name == "DATE" || isWithDay) {
+        if (field.name == "DATE" ||
+            (holdsCounts && field.name == "TIME" && MayBeginWithDay(field.curData))) {
             if (strm->hasDayFirst.value_or(semicolons)) PutMonthFirst(field.curData);
         } else if (holdsCounts && field.bRightAlign) {
             field.curData = CountInCell(field.curData, strm->separator);

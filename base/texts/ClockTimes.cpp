@@ -183,3 +183,7 @@ std::string_view WithoutClock(std::string_view text) {
     const std::size_t colon = text.find(':'), end = text.substr(0, colon).find_last_of(" T");
     return colon == text.npos ? text : text.substr(0, end);
 }
+
+bool MayBeginWithDay(std::string_view time) {
+    return time.size() > std::string_view("12:15:00 PM").size();
+}

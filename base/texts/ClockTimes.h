@@ -22,3 +22,5 @@ std::optional<int32_t> TypedTime(std::string_view text);
 std::optional<int32_t> TypedEndTime(std::string_view text); // "24:00" is the day's end
 // the date in front of a time: "2016-03-15" of "2016-03-15T07:00:00-05:00"
 std::string_view WithoutClock(std::string_view text);
+// Spreadsheets may put the day in front of a time; alone that is no longer than "12:15:00 PM".
+bool MayBeginWithDay(std::string_view time);
