@@ -16,9 +16,8 @@ public:
     bool Overlap(int time, int duration) const {
         CountedQuarters own;
         own.Add(time, duration);
-        return Overlap(own);
+        return (quarters & own.quarters).any();
     }
-    bool Overlap(const CountedQuarters& other) const { return (quarters & other.quarters).any(); }
     // Whether somebody was there. Forms have their rows before anybody counts: those before the
     // day's first count, behind its last and of a whole empty hour say nothing, but in an hour with
     // a count an empty quarter is one without a vehicle.
@@ -27,16 +26,6 @@ public:
         const Quarters ofHour = (quarters >> hour) & Quarters(0b1111);
         return ofHour.any() && (quarters >> quarter).any() &&
                (quarters << (quarters.size() - 1 - quarter)).any();
-    }
-    // A morning or an evening: what somebody has counted at a time, before and behind it without an
-    // hour's pause.
-    CountedQuarters PeriodAround(int time) const {
-        CountedQuarters period;
-        for (const int step : {-kQuarterHour, kQuarterHour})
-            for (int each = time; each >= 0 && each < 2 * kMinutesPerDay && Surround(each);
-                 each += step)
-                period.Add(each, kQuarterHour);
-        return period;
     }
     using Hours = std::bitset<2 * kMinutesPerDay / 60>; // of the clock
     Hours InHours() const {

@@ -102,7 +102,10 @@ void CountedTimes::Merge(Records::const_iterator from, Records::const_iterator t
         auto count = counts.begin() + record->firstCount;
         bool repeats = false;
         for (const auto& [number, approach, movement] : table.read->movements) {
-            if (IsCounted(*count)) merged.countedLegs.set(static_cast<std::size_t>(approach));
+            const bool isFilled = IsCounted(*count);
+            if (isFilled) merged.countedLegs.set(static_cast<std::size_t>(approach));
+            Interval::Cells& cells = merged.cells[approach][movement];
+            cells = std::max(cells, isFilled ? Interval::Filled : Interval::AllEmpty);
             const auto [vehicles, quality] = *count++;
             if (vehicles == CountFile::kEmptyCell && to - from > 1) continue;
             const bool isCounted = sum.intervals[approach][movement] > 0;

@@ -22,7 +22,9 @@ public:
         bool isStored = false;
         int line = 0;
         uint32_t table = 0;
-        Legs countedLegs; // with a cell that isn't empty
+        enum Cells : uint8_t { NoColumn, AllEmpty, Filled };
+        TMovementCounts::ByMovement<Cells> cells{};
+        Legs countedLegs; // with a filled cell
         // Whoever counted others on this day has left them empty: they were counted on another one.
         // Elsewhere an empty cell is one without a vehicle.
         Legs uncountedLegs;

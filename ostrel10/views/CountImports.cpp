@@ -85,25 +85,19 @@ std::optional<Time> TimeOfDay(std::string_view text) {
 }
 
 // What was counted at each time of day, on average of the days that it was counted on.
-// Questionable counts replace none of the study's, and neither does a leg whose cells are empty in
-// a whole morning or evening: somebody else may have counted it.
+// Questionable counts replace none of the study's, and neither does a movement whose cells are
+// empty in a whole hour of the clock: somebody else may have counted it.
 class AverageDay {
 public:
     void Add(int day, Time begin, Movement movement, int64_t vehicles, CountQuality quality,
-             bool legIsEmpty = false) {
+             bool isFilled = true) {
         if (quality >= cqBad) return;
-        for (CountedQuarters* each : {&counted, &countedOf[movement.direction]})
-            if (!legIsEmpty) each->Add(static_cast<int>(begin / 60), ::kQuarterHour);
+        if (isFilled) countedHours.emplace(begin / kHour, movement.direction, movement.turn);
         Counts& counts = byTime[{begin, movement.direction, movement.turn}][quality];
         counts.vehicles += vehicles;
         ++counts.number;
         counts.days.insert(day);
         mostDays = std::max(mostDays, static_cast<int>(counts.days.size()));
-    }
-    // Other days have the leg, or nobody came at this time.
-    void AddUncounted(Time begin, Movement movement) {
-        countedOf[movement.direction];
-        byTime[{begin, movement.direction, movement.turn}];
     }
     void StoreIn(Intersection& intersection, Import& step) const;
     int MostDays() const { return mostDays; }
@@ -114,9 +108,9 @@ private:
         int number = 0; // a day's peak hour may lie across its hours
         std::set<int> days;
     };
-    CountedQuarters counted;
-    std::map<int32_t, CountedQuarters> countedOf; // by direction
-    std::map<std::tuple<Time, int32_t, int32_t>, std::array<Counts, cqBad>> byTime;
+    using Key = std::tuple<Time, int32_t, int32_t>; // with direction and turn
+    std::set<Key> countedHours;
+    std::map<Key, std::array<Counts, cqBad>> byTime;
     int mostDays = 0;
 };
 
@@ -126,9 +120,7 @@ void AverageDay::StoreIn(Intersection& intersection, Import& step) const {
     for (const auto& [when, counts] : byTime) {
         const auto [begin, direction, turn] = when;
         Approach* approach = intersection.FindApproach(direction);
-        if (!approach ||
-            !countedOf.at(direction).Overlap(counted.PeriodAround(static_cast<int>(begin / 60))))
-            continue;
+        if (!approach || !countedHours.contains({begin / kHour, direction, turn})) continue;
         const bool questionable = counts[cqGood].number == 0 && counts[cqQuestionable].number > 0;
         const Counts& taken = counts[questionable];
         const double mean = static_cast<double>(taken.vehicles) / std::max(taken.number, 1);
@@ -155,16 +147,22 @@ void AddInterval(AverageDay& day, const CountedTimes::Interval& interval) {
     constexpr std::tuple<int, int, int32_t> kTurns[] = {{LN_LEFT_TURN_2, LN_LEFT_TURN, kLeft},
                                                         {LN_THRU, LN_THRU, kThrough},
                                                         {LN_RIGHT_TURN, LN_RIGHT_TURN_2, kRight}};
+    using enum CountedTimes::Interval::Cells;
     const int quarters = interval.duration / ::kQuarterHour;
     const TMovementCounts& counts = interval.counts;
     for (int approach = 1; approach <= 9; ++approach) {
         const auto leg = static_cast<std::size_t>(approach);
+        if (interval.uncountedLegs.test(leg)) continue;
         for (const auto& [first, last, turn] : kTurns) {
             int64_t vehicles = 0;
             CountQuality quality = cqNone; // no column has it
+            // an hour that the main program has written leaves out volumes of 0
+            bool isFilled = interval.isStored && interval.countedLegs.test(leg);
             for (int movement = first; movement <= last; ++movement) {
                 const CountQuality own = counts.quality[approach][movement];
-                if (counts.intervals[approach][movement] == 0 || own == cqNone) continue;
+                const auto cells = interval.cells[approach][movement];
+                if (cells == NoColumn || own == cqNone) continue;
+                isFilled = isFilled || cells == Filled;
                 vehicles += counts.counts[approach][movement];
                 quality = quality == cqNone ? own : std::max(quality, own);
             }
@@ -172,12 +170,8 @@ void AddInterval(AverageDay& day, const CountedTimes::Interval& interval) {
             const Movement movement{DirectionNameToBit(kApproachNames[approach]), turn};
             for (int quarter = 0; quarter < quarters; ++quarter) {
                 const Time begin = (Time{interval.time} * 60 + quarter * kQuarterHour) % kDay;
-                if (interval.uncountedLegs.test(leg))
-                    day.AddUncounted(begin, movement);
-                else
-                    day.Add(interval.day, begin, movement,
-                            vehicles / quarters + (quarter < vehicles % quarters), quality,
-                            !interval.countedLegs.test(leg));
+                day.Add(interval.day, begin, movement,
+                        vehicles / quarters + (quarter < vehicles % quarters), quality, isFilled);
             }
         }
     }
@@ -207,19 +201,32 @@ void ReadVolFile(AverageDay& day, int number, LeftOutLines& leftOut, const fs::p
         else if (title != "TIME")
             return Tell("Bad approach string, unable to continue importing vols.");
     }
+    struct Cell {
+        Time begin;
+        Movement movement;
+        Count count;
+    };
+    std::vector<Cell> cells;
+    std::set<int32_t> withVehicles; // directions; the others were somebody else's
     for (std::size_t line = 6; line < lines.size(); ++line) {
         const Fields fields = SplitFields(lines[line], " ");
         if (fields.empty()) continue;
         const auto time = TimeOfDay(fields.front());
-        if (!time || *time % kQuarterHour != 0)
-            return Tell("Non 15-minute volume, unable to import.");
+        if (!time || *time % kQuarterHour != 0) {
+            Tell("Non 15-minute volume, unable to import.");
+            break;
+        }
         for (std::size_t i = 0; i < std::min(movements.size(), fields.size() - 1); ++i) {
-            const auto [vehicles, quality] = ReadCountWithMark(CountInCell(fields[i + 1], ' '));
-            if (quality == cqNone)
+            const Count count = ReadCountWithMark(CountInCell(fields[i + 1], ' '));
+            if (count.quality == cqNone)
                 leftOut.Add(static_cast<int>(line) + 1, "\"" + fields[i + 1] + "\" is no count");
-            day.Add(number, *time, movements[i], vehicles, quality);
+            if (count.vehicles > 0) withVehicles.insert(movements[i].direction);
+            cells.push_back({*time, movements[i], count});
         }
     }
+    for (const auto& [begin, movement, count] : cells)
+        if (withVehicles.contains(movement.direction))
+            day.Add(number, begin, movement, count.vehicles, count.quality);
 }
 
 // ---- the layout ----

@@ -482,11 +482,35 @@ TEST_F(Views, EmptyCellsEraseNoCountsOfOthers) {
     ImportVolumeFile(doc, File(names + "1/2/26,0700,12,,41,\n1/2/26,0715,12,,,\n"
                                        "1/2/26,0730,12,3,38,\n"));
     EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 41 + 3 + 38);
-    // Without the leg's last vehicles
-    ImportVolumeFile(doc, File(names + "1/2/26,0700,12,,41,70\n1/2/26,0715,12,,,80\n"
-                                       "1/2/26,0730,12,,,60\n1/2/26,1600,12,,,91\n"));
-    EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 41);
-    EXPECT_EQ(north.GetVolumeInHour(16 * kHour), 65);
+    // One of them counts the left turns, the other the rest; both change streets at eight.
+    ImportVolumeFile(doc, File(names + "1/2/26,0745,12,7,,\n1/2/26,0800,12,,,55\n"));
+    ImportVolumeFile(doc, File(names + "1/2/26,0745,12,,29,88\n1/2/26,0800,12,8,62,\n"));
+    EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 41 + 3 + 38 + 7 + 29);
+    EXPECT_EQ(north.GetVolumeInHour(8 * kHour), 8 + 62);
+    EXPECT_EQ(east.GetVolumeInHour(8 * kHour), 55);
+    // Typed zeros are counts. A written hour has none: there the leg's other volumes tell.
+    ImportVolumeFile(doc, File(names + "1/2/26,0800,12,0,60,\n"));
+    EXPECT_EQ(north.GetVolumeInHour(8 * kHour), 60);
+    ImportVolumeFile(
+        doc, File("Turning Movement Count\n60 Minute Counts\n" + names + "1/2/26,0700,12,,120,\n"));
+    EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 120);
+    EXPECT_EQ(east.GetVolumeInHour(7 * kHour), 77 + 81 + 69 + 88);
+}
+
+// Each has a board with keys for all legs, and a leg of his own; one has stopped at 7:20.
+TEST_F(Views, TwoCountBoardsAtOneIntersectionKeepEachOthersLegs) {
+    const Approach &north = *Site().FindApproach(kNorthbound),
+                   &east = *Site().FindApproach(kEastbound);
+    const std::string head = "\n\n\n\nTIME NBL NBT EBT\n\n";
+    const auto first = File(head + "0700 0 41 0\n0715 2 0 0\n0720 1 1 1\n"),
+               second = folder / "second.vol";
+    std::ofstream(second) << head + "0700 0 0 77\n0715 0 0 81\n";
+    for (const auto& files : {std::vector{first}, {second}, {first, second}}) {
+        user.answers.assign(1, {mrOk});
+        ImportVolFiles(doc, files);
+    }
+    EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 41 + 2);
+    EXPECT_EQ(east.GetVolumeInHour(7 * kHour), 77 + 81);
 }
 
 // The main street on Friday, the other on Saturday, who began earlier
@@ -502,7 +526,7 @@ TEST_F(Views, StreetsCountedOnDifferentDaysKeepTheirTraffic) {
     EXPECT_EQ(east.GetVolumeInHour(8 * kHour), 481);
     EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 161);
     EXPECT_EQ(north.GetVolumeInHour(6 * kHour), 88);
-    EXPECT_EQ(east.GetVolumeInHour(6 * kHour), 0) << "this file has nothing of it";
+    EXPECT_EQ(east.GetVolumeInHour(6 * kHour), 60) << "the other file has nothing of it";
 }
 
 TEST_F(Views, AnHoursCountsAndThoseOfAnApproachThatNobodyIncludedTakePart) {
