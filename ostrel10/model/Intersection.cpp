@@ -94,8 +94,7 @@ bool Intersection::HasCounts() const {
     });
 }
 
-template <typename Condition>
-static std::string NamesOf(const CollectionOf<Approach>& approaches, Condition holds) {
+std::string Intersection::NamesOf(const std::function<bool(const Approach&)>& holds) const {
     std::string names;
     for (const Approach& approach : approaches)
         if (holds(approach)) names += (names.empty() ? "" : ", ") + approach.GetDirectionText();
@@ -103,13 +102,13 @@ static std::string NamesOf(const CollectionOf<Approach>& approaches, Condition h
 }
 
 std::string Intersection::ApproachesWithoutPart() const {
-    return NamesOf(approaches, [](const Approach& approach) {
+    return NamesOf([](const Approach& approach) {
         return !approach.include.IsSet() && !approach.GetVehicleVolumeTimes().empty();
     });
 }
 
 std::string Intersection::ApproachesWithoutCounts() const {
-    return NamesOf(approaches, [](const Approach& approach) {
+    return NamesOf([](const Approach& approach) {
         return approach.include.IsSet() && approach.totalLanes.value > 0 &&
                approach.GetVehicleVolumeTimes().empty();
     });

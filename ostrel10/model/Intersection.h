@@ -39,7 +39,9 @@ public:
     void DropHourWithoutTime(const Approach& counted);
     bool HasCounts() const; // of vehicles, other than that hour
     std::vector<const Approach*> ApproachesOf(Street street) const;
-    std::string ApproachesWithoutPart() const;   // "NB, SB": counted, but not included
+    // "NB, SB"
+    std::string NamesOf(const std::function<bool(const Approach&)>& chosen) const;
+    std::string ApproachesWithoutPart() const;   // counted, but not included
     std::string ApproachesWithoutCounts() const; // of vehicles, which have lanes there
 
     double GetMajorVolumeInHour(Time start) const;

@@ -16,8 +16,9 @@ public:
         : archive(archive), study(study) {} // owns neither
 
     // Answers the number of intersections created. Those that the study has already take the file's
-    // links, lanes and volumes if its user agrees. Every change is recorded for undo, and none
-    // fires an event: put it in an undo group, and announce it afterwards.
+    // links, lanes and volumes if its user agrees. But approaches that the file lacks stay, and are
+    // named, and so do the counts of one that has no volumes there. Every change is recorded for
+    // undo, and none fires an event: put it in an undo group, and announce it afterwards.
     int Read();
     bool ReadAnyNode() const { return nodesRead; } // created, or found in the study
 
@@ -42,8 +43,8 @@ private:
     void ReadLinks();
     void ReadLanes();
     void ApplyLaneField(const std::string& record, Approach& approach, int32_t movement,
-                        int32_t value) const;
-    void AddHour(Approach& approach, int32_t movement, int32_t vehicles) const;
+                        std::optional<int32_t> value) const;
+    void AddHour(Approach& approach, int32_t movement, std::optional<int32_t> vehicles) const;
 
     int WriteNodes();
     void WriteLinks();
@@ -54,6 +55,7 @@ private:
     std::map<std::string, Section> sections;
     std::set<const Intersection*> kept;        // the study's, which the file changes not
     std::set<const Approach*> knownApproaches; // of intersections that the study had before
+    std::set<const Approach*> approachesOfFile;
     bool metric = false, nodesRead = false;
 };
 

@@ -295,6 +295,7 @@ void StudyCombinedFile::ReadLinks() {
         for (size_t column = 0; column < line.size(); ++column) {
             Approach* approach = intersection->FindApproach(DirectionNameToBit(titles[column]));
             if (!approach || line[column].empty()) continue;
+            approachesOfFile.insert(approach);
             Include(*approach);
             if (record == "Name") {
                 approach->nameProperty.SetQuietly(line[column]);
@@ -343,54 +344,80 @@ void StudyCombinedFile::ReadLanes() {
             continue;
         }
         if (!intersection) continue;
-        if (record == "Volume" && !scenarioSeconds && intersection->HasCounts()) {
-            skipped.Add("Intersection ID " + id +
-                        " has counts, skipping an hour without a time of day...");
-            continue;
+        // By direction and movement; blank cells beside filled ones of an approach are 0.
+        std::map<std::pair<int32_t, int32_t>, std::optional<int32_t>> sums;
+        for (size_t column = 0; column < line.size(); ++column) {
+            const int32_t direction = DirectionNameToBit(titles[column].substr(0, 2));
+            if (!direction || line[column].empty()) continue;
+            for (const int32_t movement : kMovements) sums.try_emplace({direction, movement});
+            std::optional<int32_t>& sum = sums[{direction, MovementOfTitle(titles[column])}];
+            sum = sum.value_or(0) + ToInteger(Unmarked(line[column]));
+        }
+        if (record == "Volume" && intersection->HasCounts()) {
+            const auto isEntered = [](const auto& sum) { return sum.second.value_or(0) > 0; };
+            if (std::ranges::none_of(sums, isEntered)) continue;
+            if (!scenarioSeconds) {
+                skipped.Add("Intersection ID " + id +
+                            " has counts, skipping an hour without a time of day...");
+                continue;
+            }
         }
         if (record == "Volume")
             for (const Approach& approach : intersection->approaches)
                 intersection->DropHourWithoutTime(approach);
-        std::map<std::pair<Approach*, int32_t>, int32_t> sums;
-        for (size_t column = 0; column < line.size(); ++column) {
-            Approach* approach =
-                intersection->FindApproach(DirectionNameToBit(titles[column].substr(0, 2)));
-            if (!approach || line[column].empty()) continue;
-            const int32_t movement = MovementOfTitle(titles[column]);
-            int32_t& sum = sums[{approach, movement}];
-            sum += ToInteger(Unmarked(line[column]));
-            ApplyLaneField(record, *approach, movement, sum);
+        for (const auto& [place, sum] : sums) {
+            Approach* approach = intersection->FindApproach(place.first);
+            if (!approach) continue;
+            approachesOfFile.insert(approach);
+            ApplyLaneField(record, *approach, place.second, sum);
         }
+    }
+    for (const Intersection& intersection : study->intersections) {
+        const std::string left = intersection.NamesOf([this](const Approach& approach) {
+            return approach.include.IsSet() && knownApproaches.contains(&approach) &&
+                   !approachesOfFile.contains(&approach);
+        });
+        if (!left.empty() && !kept.contains(&intersection))
+            skipped.Add("Intersection ID " + intersection.id.ToString() +
+                        " keeps approaches that the file lacks: " + left);
     }
     skipped.Show();
 }
 
 void StudyCombinedFile::ApplyLaneField(const std::string& record, Approach& approach,
-                                       int32_t movement, int32_t value) const {
-    const auto store = [&](IntProperty& left, IntProperty& through, IntProperty& right) {
+                                       int32_t movement, std::optional<int32_t> value) const {
+    const auto store = [&](int32_t number, IntProperty& left, IntProperty& through,
+                           IntProperty& right) {
         if (!movement) return;
-        if (movement == kLeft) left.SetQuietly(value);
-        if (movement == kThrough) through.SetQuietly(value);
-        if (movement == kRight) right.SetQuietly(value);
+        if (movement == kLeft) left.SetQuietly(number);
+        if (movement == kThrough) through.SetQuietly(number);
+        if (movement == kRight) right.SetQuietly(number);
         Include(approach);
     };
-    if (record == "Lanes") store(approach.leftLanes, approach.thruLanes, approach.rightLanes);
-    if (record == "Shared") {
-        approach.sharing.SetQuietly(value);
-        store(approach.leftShare, approach.thruShare, approach.rightShare);
+    if (record == "Lanes") {
+        store(value.value_or(0), approach.leftLanes, approach.thruLanes, approach.rightLanes);
+        // those that are shared have cells on a line further down
+        approach.sharing.SetQuietly(0);
+        store(0, approach.leftShare, approach.thruShare, approach.rightShare);
+    }
+    if (record == "Shared" && value) {
+        approach.sharing.SetQuietly(*value);
+        store(*value, approach.leftShare, approach.thruShare, approach.rightShare);
     }
     if (record == "Volume") AddHour(approach, movement, value);
 }
 
-void StudyCombinedFile::AddHour(Approach& approach, int32_t movement, int32_t vehicles) const {
+// Where the study has no count, a blank cell makes none.
+void StudyCombinedFile::AddHour(Approach& approach, int32_t movement,
+                                std::optional<int32_t> vehicles) const {
     constexpr int32_t kQuarters = 4;
     for (int32_t quarter = 0; quarter < kQuarters; ++quarter) {
         const Time begin = (scenarioSeconds.value_or(0) + quarter * kQuarterHour) % kDay;
-        const int32_t share = vehicles / kQuarters + (quarter < vehicles % kQuarters);
-        if (UnitVolume* counted = approach.FindVehicleVolume(begin, movement)) {
-            counted->volume.SetQuietly(share);
-            continue;
-        }
+        const int32_t hour = vehicles.value_or(0),
+                      share = hour / kQuarters + (quarter < hour % kQuarters);
+        UnitVolume* counted = approach.FindVehicleVolume(begin, movement);
+        if (counted) counted->volume.SetQuietly(share);
+        if (counted || !vehicles) continue;
         auto count = std::make_shared<UnitVolume>(begin, begin + kQuarterHour, share, movement);
         count->type.value = scenarioSeconds ? kVehicleCount : kHourWithoutTime;
         approach.vehicleVolumes.Add(std::move(count), false);

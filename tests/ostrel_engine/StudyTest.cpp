@@ -161,9 +161,16 @@ TEST(StudyFile, DamageIsNamed) {
 
 namespace {
 
-int Import(Study& study, const std::string& network) {
+int Read(Study& study, const std::string& file) {
     const TemporaryFolder folder;
-    PutFile(folder / "a.csv", "[Network]\nNetwork Settings\nRECORDNAME,DATA\n" + network + R"(
+    PutFile(folder / "a.csv", file);
+    DBufferedFile archive;
+    archive.OpenRead(folder / "a.csv");
+    return StudyCombinedFile(archive, &study).Read();
+}
+
+int Import(Study& study, const std::string& network) {
+    return Read(study, "[Network]\nNetwork Settings\nRECORDNAME,DATA\n" + network + R"(
 
 [Nodes]
 Node Data
@@ -189,9 +196,6 @@ Lane Group Data
 RECORDNAME,INTID,NBU,NBL2,NBL,NBT,EBR,PED
 Lanes,12,5,1,0,2,1,
 Volume,12,,60,41,400,,)");
-    DBufferedFile archive;
-    archive.OpenRead(folder / "a.csv");
-    return StudyCombinedFile(archive, &study).Read();
 }
 
 } // namespace
@@ -251,6 +255,31 @@ TEST(CombinedFile, ASecondHourJoinsTheFirstAndIsOneStepToUndo) {
     EXPECT_EQ(copy.FindApproach(kSouthbound)->GetName(), "\"Old\" Oak \"Road\"");
     EXPECT_EQ(copy.FindApproach(kEastbound)->GetName(), "Elm. East;");
     EXPECT_EQ(copy.FindApproach(kNorthbound)->GetVolumeInHour(7 * kHour + 1800), 502);
+}
+
+// The southern street was closed, so nobody goes on there, nor comes from there.
+TEST(CombinedFile, AClosedStreetsTurnsGoAndCountsStayWhereTheNetworkHasNone) {
+    ScriptedPrompts prompts{{mrYes}, {mrOk}, {mrYes}, {mrOk}};
+    Study study;
+    const std::string head =
+        "[Network]\nN\nRECORDNAME,DATA\nScenarioTime,5:00 pm\n\n[Nodes]\nN\nINTID,TYPE\n12,0\n\n"
+        "[Links]\nL\n\n[Lanes]\nL\nRECORDNAME,INTID,SBL,SBT,SBR,NBT,EBT,EBR\n";
+    Read(study, head + "Lanes,12,0,1,1,1,2,0\nShared,12,,1,,,2,\nVolume,12,31,402,17,365,810,66\n");
+    const Intersection& site = *study.FindIntersection(12);
+    const Approach &north = *site.FindApproach(kNorthbound),
+                   &south = *site.FindApproach(kSouthbound), &east = *site.FindApproach(kEastbound);
+    EXPECT_EQ(south.thruShare.value, 1);
+    Read(study, head + "Lanes,12,1,,1,,2,\nVolume,12,31,,17,,810,\n");
+    EXPECT_EQ(prompts.asked.back(), "Intersection ID 12 keeps approaches that the file lacks: NB");
+    EXPECT_EQ(south.totalLanes.value, 2);
+    EXPECT_EQ(south.thruShare.value + east.thruShare.value, 0);
+    EXPECT_EQ(south.GetVolumeInHour(17 * kHour), 31 + 17);
+    EXPECT_EQ(east.GetVolumeInHour(17 * kHour), 810);
+    EXPECT_EQ(north.GetVolumeInHour(17 * kHour), 365);
+
+    Read(study, head + "Lanes,12,1,,1,,3,\nVolume,12,0,,0,,0,\n");
+    EXPECT_EQ(east.totalLanes.value, 3);
+    EXPECT_EQ(east.GetVolumeInHour(17 * kHour), 810);
 }
 
 TEST(CombinedFile, IsReadAsSpreadsheetsSaveIt) {

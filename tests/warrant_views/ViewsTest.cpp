@@ -382,7 +382,7 @@ TEST_F(Views, ABlockIsPastedByTheMenuOfAnOpenCellToo) {
 TEST_F(Views, TheDaysCountsTakeThePlaceOfAnHourWithoutATimeOfDay) {
     const Approach& north = *Site().FindApproach(kNorthbound);
     const auto handOver = [&] {
-        user.answers.assign(1, {mrYes}); // the intersection exists
+        user.answers = {{mrYes}, {mrOk}}; // the intersection exists, and has other legs
         ImportCombinedFile(doc, File("[Nodes]\nN\nINTID,TYPE\n12,0\n\n[Links]\nL\n\n[Lanes]\nL\n"
                                      "RECORDNAME,INTID,NBT\nVolume,12,402\n"));
         EXPECT_EQ(north.GetVolumeInHour(0), 402);
@@ -399,7 +399,7 @@ TEST_F(Views, TheDaysCountsTakeThePlaceOfAnHourWithoutATimeOfDay) {
 }
 
 TEST_F(Views, AnApproachThatSomebodyHasTakenOutStaysOutWhenCountsArrive) {
-    user.answers.assign(1, {mrYes}); // the intersection exists
+    user.answers = {{mrYes}, {mrOk}}; // the intersection exists, and has other legs
     ImportCombinedFile(doc, File("[Nodes]\nN\nINTID,TYPE\n12,0\n\n[Links]\nL\n\n[Lanes]\nL\n"
                                  "RECORDNAME,INTID,NBT,SBT\nVolume,12,402,0\n"));
     Approach& south = *Site().FindApproach(kSouthbound);
