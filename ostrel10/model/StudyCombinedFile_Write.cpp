@@ -18,7 +18,8 @@ std::string Cells(std::initializer_list<int32_t> numbers) {
 
 // A line of the record's name, the intersection's number and the cells of each direction. Those of
 // an approach that isn't included stay empty, or a reader would take it for one that is there. So
-// do the volumes of one that nobody has counted at that time: it is not without traffic.
+// do the lanes of one for which nobody has entered any, and the volumes of one that nobody has
+// counted at that time: it is not without them.
 template <typename CellsOf>
 std::string Line(const char* record, const Intersection& intersection, int cells, CellsOf cellsOf) {
     std::string line = record + Cells({intersection.id.value});
@@ -85,10 +86,17 @@ void StudyCombinedFile::WriteLaneGroups(Time from, Time to) {
     from -= from % 60;
     to -= to % 60;
     const double scale = to > from ? 1 / (static_cast<double>(to - from) / kHour) : 0;
-    const auto lanes = [](const Approach& each) {
+    const auto hasLanes = [](const Approach& each) {
+        return each.leftLanes.value + each.thruLanes.value + each.rightLanes.value > 0;
+    };
+    const auto lanes = [&](const Approach& each) {
+        if (!hasLanes(each)) return std::string(3, ',');
         return Cells({each.leftLanes.value, each.thruLanes.value, each.rightLanes.value});
     };
-    const auto shared = [](const Approach& each) { return Cells({0, each.sharing.value}) + ','; };
+    const auto shared = [&](const Approach& each) {
+        if (!hasLanes(each)) return std::string(3, ',');
+        return Cells({each.leftShare.value, each.thruShare.value, each.rightShare.value});
+    };
     const auto isCounted = [&](const UnitVolume& count) {
         return count.beginTime.value < to && count.endTime.value > from;
     };

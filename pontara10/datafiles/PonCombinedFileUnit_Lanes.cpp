@@ -100,9 +100,9 @@ int ReadDistance(Cell c) {
 template <eLGItem Item> void Number(Cell c) { // an empty cell is 0
     c.group.SetData(StrToIntLoose(c.text), Item);
 }
-// Beside other volumes of its approach it is 0, too. An approach without any was not counted.
-void ReadVolume(Cell c) {
-    if (c.legIsFilled) Number<itVolume>(c);
+// Beside others of its approach it is 0, too. An approach without any is none of the file's.
+template <eLGItem Item> void NumberOfLeg(Cell c) {
+    if (c.legIsFilled) Number<Item>(c);
 }
 template <eLGItem Item> void GivenNumber(Cell c) {
     if (!c.text.empty()) Number<Item>(c);
@@ -136,14 +136,12 @@ template <eLGItem Item, int Form> void OfDetector(Cell c) {
 }
 
 void ReadShared(Cell c) {
+    int right = 0, left = 0;
+    c.approach.GetShareDirections(c.movement, right, left);
     const int flags = StrToIntLoose(c.text);
-    const auto share = [&](int step) {
-        for (int m = c.movement + step; m >= 1 && m <= 6; m += step)
-            if (TSLaneGroup* neighbour = c.approach.GetLG(m))
-                return neighbour->SetData(1, IT_SHARED);
-    };
-    if (flags & 2) share(1);
-    if (flags & 1) share(-1);
+    for (const auto& [neighbour, flag] : {std::pair{right, 2}, {left, 1}})
+        if (c.legIsFilled && neighbour > 0)
+            c.approach.GetLG(neighbour)->SetData((flags & flag) != 0, IT_SHARED);
 }
 
 // Without a bay there is nothing to enter; its lanes and taper stay the program's.
@@ -208,7 +206,7 @@ constexpr LaneRecord kRecords[] = {
     {"Dest Node", [](Cell c) { return Int(c.group.mDestinationNodeId); },
      [](Cell c) { c.group.SetData(0, IT_SHARED); }},
     {"Lanes", [](Cell c) { return Int(c.group.mLaneGroupLanesNumber); },
-     Number<IT_LANE_GROUP_LANES>},
+     NumberOfLeg<IT_LANE_GROUP_LANES>},
     {"Shared", SharedBy, ReadShared},
     {"Width", [](Cell c) { return Distance(c, c.group.mLaneWidth); }, GivenDistance<itLaneWidth>},
     {"Storage",
@@ -253,7 +251,7 @@ constexpr LaneRecord kRecords[] = {
     {"SatFlowRTOR",
      [](Cell c) -> Text { return OverridableFixedToStr(c.group.mSatFlowRateRTOR, 0); },
      Entered<itRTORSat>},
-    {"Volume", [](Cell c) { return Int(c.group.mLaneGroupVolume); }, ReadVolume},
+    {"Volume", [](Cell c) { return Int(c.group.mLaneGroupVolume); }, NumberOfLeg<itVolume>},
     {"Peds", [](Cell c) { return Int(c.group.mLaneGroupConflictPeds); }, Number<itPeds>},
     {"Bicycles", [](Cell c) { return Int(c.group.mLGConflictingBicycles); }, Number<itBikes>},
     {"PHF", [](Cell c) -> Text { return FixedToStr(c.group.mPeakHourFactor, 2); },

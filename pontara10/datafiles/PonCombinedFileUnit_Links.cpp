@@ -245,7 +245,7 @@ void TLinkFile::ReadValue(TSApproach& approach, int number, const std::string& t
             static_cast<int16_t>(std::clamp(value, 0, 100) + 1);
         return;
     case Form::Name:
-        if (approach.mApproachName == text) return;
+        if (text.empty() || approach.mApproachName == text) return;
         Change(approach, dirLane);
         approach.mApproachName = text;
         return;

@@ -212,6 +212,8 @@ void TSmartTextFile::ProcessSectionRecord() {
                 LogOnce(id + " is no node number, its lines are skipped.");
             else if (!net.NetNode(node))
                 LogOnce(id + " does not exist, its lines are skipped.");
+            else if (tableType == ttLane)
+                LogOnce(id + " is no intersection, its lines are skipped.");
             return;
         }
     }

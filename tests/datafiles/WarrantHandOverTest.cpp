@@ -40,3 +40,49 @@ TEST(WarrantHandOver, TheSampleNetworkBecomesAStudy) {
     EXPECT_THAT(distances[1], testing::Pointwise(testing::DoubleNear(1), distances[0]));
     EXPECT_EQ(found[0], found[1]);
 }
+
+// A study that was entered by hand: one leg with its lanes, and legs of which it knows no more than
+// that they are there.
+TEST(WarrantHandOver, AStudyBringsTheNetworkOnlyWhatItKnows) {
+    const TemporaryFolder folder;
+    DataFileEditor editor;
+    TSNetwork& net = editor.net;
+    ASSERT_EQ(net.OpenFile(SampleFile("Harbor Boulevard.pon"), true),
+              TSNetwork::OpenResult::Opened);
+    constexpr int kCrossroads = 11, kBend = 101;
+    ostrel::Study study;
+    for (const int id : {kCrossroads, kBend}) {
+        auto site = std::make_shared<ostrel::Intersection>();
+        site->id.value = id;
+        site->CreateDefaultApproaches();
+        for (const int32_t leg : {ostrel::kEastbound, ostrel::kNorthbound})
+            site->FindApproach(leg)->include.value = 1;
+        ostrel::Approach& surveyed = *site->FindApproach(ostrel::kEastbound);
+        surveyed.leftLanes.value = 1;
+        surveyed.thruLanes.value = 3;
+        surveyed.thruShare.value = 2; // the right turn takes its lanes, but not the left one
+        study.intersections.Add(std::move(site), false);
+    }
+    DBufferedFile archive;
+    archive.OpenWrite(folder / "study.csv");
+    ostrel::StudyCombinedFile(archive, &study).Write(7 * ostrel::kHour, 8 * ostrel::kHour);
+    archive.Close();
+
+    const auto lanes = [&](int leg) {
+        std::string text;
+        ForEachLaneGroup(*SApproach(*net.NetNode(kCrossroads), leg), [&](const TSLaneGroup& group) {
+            text += std::to_string(group.mLaneGroupLanesNumber) +
+                    (group.mIsSharedBySettings ? "s " : " ");
+        });
+        return text;
+    };
+    const std::string north = lanes(2);
+    EXPECT_EQ(lanes(4), "0 0s 1 0s ");
+    ASSERT_TRUE(net.MergeDataFile(folder / "study.csv"));
+    EXPECT_EQ(lanes(4), "0 1 3 0s ");
+    EXPECT_EQ(lanes(2), north);
+    EXPECT_EQ(net.GetApprch(kCrossroads, 4)->mApproachName, "School Street");
+    EXPECT_THAT(
+        editor.host.log,
+        testing::Contains("Data: [Lanes] Node #101 is no intersection, its lines are skipped."));
+}
