@@ -3,6 +3,7 @@
 #include "SafeFileWriter.h"
 #include "StringTable.h"
 #include "ViewerFiles.h"
+#include <fstream>
 #include <set>
 
 namespace orvik {
@@ -69,16 +70,29 @@ void ModelManager::LoadCatalogue() {
         for (const auto& entry : fs::directory_iterator(folder, ignored))
             if (HasExtension(entry.path(), ".mod")) files.insert(entry.path());
         for (const fs::path& file : files) ReadCatalogueFile(file);
-        if (!files.empty()) return;
+        if (loaded) return;
     }
 }
 
+// Camcorders give their films the same ending, and these have gigabytes.
+static bool NamesModels(const fs::path& file) {
+    std::string beginning(1 << 16, '\0');
+    std::ifstream in(file, std::ios::binary);
+    in.read(beginning.data(), std::ssize(beginning));
+    beginning.resize(std::size_t(in.gcount()));
+    return beginning.find('\0') == std::string::npos &&
+           std::ranges::any_of(Lines(beginning), [](const std::string& line) {
+               return !line.starts_with('#') && line.find("file=") != std::string::npos;
+           });
+}
+
 void ModelManager::ReadCatalogueFile(const fs::path& file) {
-    modelsFolder = file.parent_path();
     if (!FileExists(file)) {
         if (onUnreadableCatalogue) onUnreadableCatalogue(file);
         return;
     }
+    if (!NamesModels(file)) return;
+    modelsFolder = file.parent_path();
     for (const std::string& line : Lines(ReadWholeFile(file)))
         if (!line.starts_with('#')) ParseCatalogueLine(line);
     loaded = true;

@@ -1,3 +1,4 @@
+#include "Folders.h"
 #include "ModelManager.h"
 #include "RecordingWriter.h"
 #include "TemporaryFolder.h"
@@ -92,6 +93,21 @@ TEST_F(Models, EveryModelOfTheSuiteLoads) {
     catalogue.ReadCatalogueFile(BuiltProgramsFolder() / "models/standard.mod");
     ASSERT_GT(catalogue.GetModelCount(), 40);
     for (int index = 0; Model* model = catalogue.GetModel(index); ++index) model->EnsureLoaded();
+}
+
+// Who starts the program in a folder with films sees vehicles all the same.
+TEST_F(Models, AFilmIsNoCatalogue) {
+    using namespace std::string_literals;
+    PutFile(folder / "MOV001.MOD", "\0\0\1\xBA\x44\nfile=a.3ds"s);
+    PutFile(folder / "plan.mod", "var lanes >= 0;\nminimize delay: lanes;\n");
+    const std::filesystem::path former = std::filesystem::current_path();
+    current_path(folder.path);
+    SetProgramFolder(BuiltProgramsFolder());
+    catalogue.EnsureLoaded();
+    SetProgramFolder({});
+    current_path(former);
+    EXPECT_EQ(catalogue.GetModelsFolder(), BuiltProgramsFolder() / "models");
+    EXPECT_TRUE(catalogue.GetVehicleModel(0));
 }
 
 TEST_F(Models, TexturesAreSizedInPowersOfTwoAndDamagedOnesRefused) {
