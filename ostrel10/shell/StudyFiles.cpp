@@ -87,14 +87,27 @@ fs::path AutosaveOf(const fs::path& study) {
     return FileExists(aside) || IsSomebodyElses(beside) ? aside : beside;
 }
 
-std::shared_ptr<Study> LoadOrTell(const fs::path& file) {
+// The next autosave must not take its place. Beside the studies it can be opened as one of them.
+fs::path UnderOwnName(const fs::path& autosave) {
+    const std::string stem = autosave.parent_path() / autosave.stem().stem();
+    fs::path own = stem + " (autosaved).swn";
+    std::error_code error;
+    for (int number = 2; fs::exists(fs::symlink_status(own, error)); ++number)
+        own = stem + " (autosaved " + std::to_string(number) + ").swn";
+    fs::rename(autosave, own, error);
+    return error ? autosave : own;
+}
+
+enum class Origin { Study, Autosave };
+std::shared_ptr<Study> LoadOrTell(const fs::path& file, Origin origin) {
     try {
         const WaitCursor wait;
         return LoadStudy(file);
     } catch (const TPonError& error) {
         if (const auto* unparsed = dynamic_cast<const XMLParseError*>(&error))
             Warn(unparsed->parserMessage);
-        Warn("Unable to load file " + FromDisplay(file.string()) + ".\n" + "(" + error.Message +
+        const fs::path place = origin == Origin::Autosave ? UnderOwnName(file) : file;
+        Warn("Unable to load file " + FromDisplay(place.string()) + ".\n" + "(" + error.Message +
              ")");
         return nullptr;
     }
@@ -175,17 +188,17 @@ bool StudyFiles::OpenStudy(const fs::path& file) {
     const bool isOpenHere = file == files.Path(),
                isElsewhere = isOpenHere ? openElsewhere : !taken.TryLock(file) && taken.IsOthers();
     const bool offers = FileExists(autosave) && !isElsewhere; // else it is that window's
-    std::shared_ptr<Study> study =
-        offers && Ask(kAutosaveQuestion) ? LoadOrTell(autosave) : nullptr;
+    const bool isWanted = offers && Ask(kAutosaveQuestion);
+    std::shared_ptr<Study> study = isWanted ? LoadOrTell(autosave, Origin::Autosave) : nullptr;
     const bool recovered = study != nullptr, isOutdated = LastWritten(autosave) < LastWritten(file);
     if (!recovered && !FileExists(file))
         return Warn("Unable to open file, please verify that the file exists.");
-    if (!recovered) study = LoadOrTell(file);
+    if (!recovered) study = LoadOrTell(file, Origin::Study);
     if (!study) return false;
 
     if (AutosaveFile() != autosave) DeleteAutosave();
     // otherwise it is all that holds this work until the next save
-    if (!recovered && offers) DeleteFileIfExists(autosave);
+    if (offers && !isWanted) DeleteFileIfExists(autosave);
     if (!isOpenHere) hold = std::move(taken);
     openElsewhere = isElsewhere;
     ownAutosave = autosave;
@@ -336,11 +349,12 @@ bool StudyFiles::OfferRecovery() {
         const int keeper = ToInteger(left.stem().string());
         if (left.extension() != ".sav" || (keeper != ProcessId() && IsProcessRunning(keeper)))
             continue;
-        const std::shared_ptr<Study> study = Ask(kAutosaveQuestion) ? LoadOrTell(left) : nullptr;
-        if (!study) {
+        if (!Ask(kAutosaveQuestion)) {
             DeleteFileIfExists(left);
             continue;
         }
+        const std::shared_ptr<Study> study = LoadOrTell(left, Origin::Autosave);
+        if (!study) continue;
         document.Adopt(study);
         document.SetModifiedFlag();
         fs::rename(left, AutosaveFile(), ignored);

@@ -231,8 +231,12 @@ TEST_F(Shell, WhoeverWantsItGetsASoundAutosaveBack) {
     EXPECT_EQ(LoadStudy(study)->FindIntersection(Current().id.value)->notes.value, "");
     EXPECT_EQ(reopened({{mrNo}}), "");
     EXPECT_FALSE(fs::exists(autosave));
-    PutFile(autosave, "damaged");
-    EXPECT_EQ(reopened({{mrYes}, {mrOk}, {mrOk}}), "");
+    for (const char* kept : {"a (autosaved).swn", "a (autosaved 2).swn"}) {
+        PutFile(autosave, "damaged");
+        EXPECT_EQ(reopened({{mrYes}, {mrOk}, {mrOk}}), "");
+        EXPECT_THAT(prompts.asked.back(), HasSubstr(kept));
+        EXPECT_EQ(FileContent(folder / kept), "damaged");
+    }
 
     Answer({{mrNo}});
     Do("OnFileNew");
