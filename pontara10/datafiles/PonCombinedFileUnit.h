@@ -91,6 +91,9 @@ public:
 private:
     void ConnectNode(TCNode& node);
     void ReadValue(TSApproach& approach, int record, const std::string& text);
+
+    // Without them a distance is that to the next intersection, as the warrant program writes it.
+    bool namesNeighbours = false;
 };
 
 class TLaneFile : public TCombinedSection {

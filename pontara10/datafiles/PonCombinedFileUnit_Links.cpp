@@ -221,6 +221,7 @@ void TLinkFile::LogLonelyNodes(TSNetwork& network) {
 void TLinkFile::VProcessReadRecord(int id, const std::string& /*text*/) {
     TCNode* node = network.NetNode(id);
     const int record = CurrentRecord();
+    namesNeighbours = namesNeighbours || record == kNeighbours;
     if (!node || record == 0 || (nPass == 1) != (record == kNeighbours)) return;
     if (record == kNeighbours) return ConnectNode(*node);
     node->SaveForUndo();
@@ -254,7 +255,7 @@ void TLinkFile::ReadValue(TSApproach& approach, int number, const std::string& t
         if (ReadOverriddenStr(text, record.form == Form::Computed ? record.decimals : distances,
                               value))
             SetEntered(approach, record, value);
-        else
+        else if (record.item != itDistance || namesNeighbours)
             approach.SetData(kBackToComputed, record.item);
         return;
     case Form::CurveX: return SetCurve(approach, &PointInfo::x, text, ReadDistance(text));

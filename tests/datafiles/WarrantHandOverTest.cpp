@@ -77,11 +77,14 @@ TEST(WarrantHandOver, AStudyBringsTheNetworkOnlyWhatItKnows) {
         return text;
     };
     const std::string north = lanes(2);
+    TCApproach& link = *net.GetApprch(kCrossroads, 4);
+    link.mInputApproachLinkDistance = MakeOverridden(1300);
     EXPECT_EQ(lanes(4), "0 0s 1 0s ");
     ASSERT_TRUE(net.MergeDataFile(folder / "study.csv"));
     EXPECT_EQ(lanes(4), "0 1 3 0s ");
     EXPECT_EQ(lanes(2), north);
-    EXPECT_EQ(net.GetApprch(kCrossroads, 4)->mApproachName, "School Street");
+    EXPECT_EQ(link.mApproachName, "School Street");
+    EXPECT_EQ(link.InputApproachLinkDistance(), 1300);
     EXPECT_THAT(
         editor.host.log,
         testing::Contains("Data: [Lanes] Node #101 is no intersection, its lines are skipped."));
