@@ -148,14 +148,21 @@ std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style
         messages.AddLog("Warning", 0, "Left out, " + lines);
 
     NetTrans trans(net);
+    std::vector<std::string> lost;
     for (TCNode* node : net.Nodes()) {
         if (!node->IsIntersection()) continue;
         if (const auto counts = file.IntCounts.find(node->mNodeId); counts != file.IntCounts.end())
-            counts->second.SetIntData(*node, StoredReduction(net), messages);
+            lost.push_back(counts->second.SetIntData(*node, StoredReduction(net), messages));
         else if (net.IsIntInScope(node->mNodeId, scope.curZone, scope.curI))
             messages.AddLogI("Volumes", 0, node->mNodeId, "Read Volumes, No data.");
     }
     trans.end();
+    std::erase(lost, "");
+    for (const std::string& each : lost) {
+        messages.AddLog("Warning", 0, "Left out, " + each);
+        net.Host().Log("Data", "Left out, " + each);
+    }
+    file.leftOut.insert(file.leftOut.begin(), lost.begin(), lost.end());
     std::string leftOut = trouble;
     if (!file.leftOut.empty()) leftOut += " Left out, " + file.leftOut.front();
     if (const std::size_t more = file.leftOut.size(); more > 1)

@@ -1,4 +1,5 @@
 #include "PonIntCountUnit.h"
+#include "PonApproachIds.h"
 #include "PonErrorCheck.h"
 #include "PonNodeUnit.h"
 #include <numeric>
@@ -206,6 +207,13 @@ public:
         node.GetLG(approach, movement)
             ->SetData(static_cast<int>(std::clamp<int64_t>(percent, 25, 100)), itPhf);
     }
+    Legs LegsWithVolume() const {
+        Legs legs;
+        ForEachGroup([&](int a, int m) {
+            if (node.GetLG(a, m)->mLaneGroupVolume > 0) legs.set(static_cast<std::size_t>(a));
+        });
+        return legs;
+    }
     void Say(const std::string& text) const { messages.AddLogI("Volumes", 0, node.mNodeId, text); }
 
 private:
@@ -213,14 +221,37 @@ private:
     TErrorCheckBase& messages;
 };
 
-void TIntCount::SetIntData(TCNode& node, CountReduction how, TErrorCheckBase& messages) {
+// "NB, EBL": a leg, or a turn of one that is there
+std::string TIntCount::CountedWithoutPlace(const TCNode& node) const {
+    std::string names;
+    ForEachMovement([&](int a, int m) {
+        const bool hasLeg = node.GetAdjacentNodeId(a) > 0;
+        const auto isCounted = [&](const Hours& each) { return each.sumAll.counts[a][m] > 0; };
+        if (std::ranges::none_of(hours, isCounted) || (hasLeg && node.GetLG(a, m))) return;
+        const std::string name = MovementName(a, hasLeg ? m : 0);
+        if (!names.ends_with(name)) names += (names.empty() ? "" : ", ") + name;
+    });
+    return names;
+}
+
+std::string TIntCount::SetIntData(TCNode& node, CountReduction how, TErrorCheckBase& messages) {
     for (Hours& ofQuality : hours) ofQuality.LeaveLesserPeaks();
     const NodeSetter setter(node, messages);
+    const Legs before = setter.LegsWithVolume();
     if (how.method == vmAllTimes)
         SetAverageOfAllTimes(setter);
     else
         SetPeakHour(setter, how.method);
     if (how.setPHF) SetPeakHourFactors(setter);
+
+    std::string lost = CountedWithoutPlace(node);
+    if (lost.empty()) return lost;
+    const Legs emptied = before & ~setter.LegsWithVolume();
+    const char* separator = "; set to 0: ";
+    for (int leg = 1; leg <= 9; ++leg)
+        if (emptied.test(static_cast<std::size_t>(leg)))
+            lost += std::exchange(separator, ", ") + MovementName(leg, 0);
+    return "intersection " + std::to_string(node.mNodeId) + ": the network has no " + lost;
 }
 
 // Where a day has the leg at other times alone, the average of other days stands in: a school's

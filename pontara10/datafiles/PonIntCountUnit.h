@@ -25,7 +25,9 @@ class TIntCount {
 public:
     void Add(const CountedTimes::Interval& interval);
 
-    void SetIntData(TCNode& node, CountReduction how, TErrorCheckBase& messages);
+    // Answers on which legs and turns traffic was counted that the node lacks, and which of its own
+    // became 0: whoever counts may call a slanting street otherwise. Empty for most.
+    std::string SetIntData(TCNode& node, CountReduction how, TErrorCheckBase& messages);
 
 private:
     using Legs = CountedTimes::Legs;
@@ -67,6 +69,7 @@ private:
     void SetAverageOfAllTimes(const NodeSetter& node) const;
     void SetPeakHour(const NodeSetter& node, VolumeMethod method) const;
     void SetPeakHourFactors(const NodeSetter& node) const;
+    std::string CountedWithoutPlace(const TCNode& node) const;
 
     IndexedArray<Interval, 0, 3> curCounts{}; // the last four intervals
     int newest = 0;                           // of them

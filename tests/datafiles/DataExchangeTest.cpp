@@ -423,6 +423,20 @@ TEST_F(Exchange, WhatNobodyHasCountedKeepsItsVolume) {
     EXPECT_EQ(Group("EB", LN_LEFT_TURN).mLaneGroupVolume, 33);
 }
 
+// The street is called otherwise there, and 6 has no left turn eastbound.
+TEST_F(Exchange, CountsWithoutAPlaceInTheNetworkAreTold) {
+    const std::string names = "60 Minute Counts\nTIME,INTID,NBT,SBT,NEL,NET,SWT,EBL,EBT,WBT\n",
+                      six = "700,6,,,,,,4,510,480\n";
+    EXPECT_THAT(ReadCounts(names + "700,5,,,21,130,140,12,500,490\n" + six, {vmMaximumPeak}),
+                HasSubstr("2 of 2 Intersections Read. 2 Records. Left out, intersection 5: the "
+                          "network has no NE, SW; set to 0: NB, SB (and 1 more in the log)"));
+    EXPECT_THAT(host.log, Contains("Data: Left out, intersection 6: the network has no EBL"));
+    host.log.clear();
+    EXPECT_THAT(ReadCounts(names + "700,5,,,0,,,12,500,490\n", {vmMaximumPeak}),
+                testing::EndsWith("1 Records."));
+    EXPECT_TRUE(host.log.empty());
+}
+
 TEST_F(Exchange, ColumnsAreKnownByTheNamesThatOthersGiveThem) {
     ASSERT_GT(Group("EB").mLaneGroupVolume, 0);
     ReadCounts("Date,Start Time,End Time,Int ID,NB_T,nb t,EB Total,EB Peds\n"
