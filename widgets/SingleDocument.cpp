@@ -74,7 +74,7 @@ bool SingleDocument::Save() {
 bool SingleDocument::SaveAs() {
     FilePrompt prompt = InDocumentsFolder(texts.save);
     if (!path.empty()) prompt.name = document.FileToWrite(path).filename();
-    if (IsSample(path)) prompt.folder = GetDefaultDocumentsFolder();
+    if (IsSample(prompt.folder / prompt.name)) prompt.folder = GetDefaultDocumentsFolder();
     const auto chosen = Prompts().SaveFile(prompt);
     if (!chosen) return false;
     const fs::path file = document.FileToWrite(*chosen);

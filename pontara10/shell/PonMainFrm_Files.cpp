@@ -124,7 +124,7 @@ void TfrmPontaraMain::SaveAs(bool combined) {
     FilePrompt prompt;
     prompt.caption = "Save File As";
     prompt.folder = current.empty() ? fs::path(FLastFolder) : current.parent_path();
-    if (IsSample(current)) prompt.folder = GetDefaultDocumentsFolder();
+    if (IsSample(prompt.folder / current.filename())) prompt.folder = GetDefaultDocumentsFolder();
     prompt.filters = SaveFilters();
     prompt.filter = combined ? kSaveCombined : kSaveNetwork;
     prompt.defaultExtension = SaveTypes()[static_cast<std::size_t>(prompt.filter)].extension;

@@ -186,8 +186,11 @@ TEST_F(Files, AShippedSampleIsNeverOverwritten) {
     window.OpenNetworkFile(samples / "town.pon");
     edit();
     {
-        const ScriptedPrompts prompts{{mrCancel}};
+        const ScriptedPrompts prompts{{mrCancel}, {mrNo}, {mrCancel}};
         window.Save();
+        window.NewNetwork();
+        window.Save();
+        EXPECT_EQ(prompts.offeredFolder, GetDefaultDocumentsFolder());
     }
     EXPECT_EQ(FileContent(samples / "town.pon"), shipped);
     EXPECT_THAT(FileContent(folder / "mine.pon"), testing::HasSubstr("mine"));

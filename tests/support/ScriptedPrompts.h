@@ -20,7 +20,7 @@ public:
 
     std::deque<Answer> answers;
     std::vector<std::string> asked;
-    std::filesystem::path offered; // by the last file dialog for saving
+    std::filesystem::path offered, offeredFolder; // by the last file dialog for saving
 
     int Message(const MessagePrompt& prompt) override {
         const Answer answer = Next(prompt.text);
@@ -37,6 +37,7 @@ public:
     }
     std::optional<std::filesystem::path> SaveFile(FilePrompt& prompt) override {
         offered = prompt.name;
+        offeredFolder = prompt.folder;
         const auto files = Files(prompt);
         return files.empty() ? std::nullopt : std::optional(files.front());
     }
