@@ -200,7 +200,7 @@ bool StudyFiles::OpenStudy(const fs::path& file) {
     // otherwise it is all that holds this work until the next save
     if (offers && !isWanted) DeleteFileIfExists(autosave);
     if (!isOpenHere) hold = std::move(taken);
-    openElsewhere = isElsewhere;
+    openElsewhere = isElsewhere || (isWanted && !recovered && FileExists(autosave));
     ownAutosave = autosave;
     document.Adopt(std::move(study));
     SetPathName(file, file);

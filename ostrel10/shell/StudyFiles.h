@@ -58,6 +58,7 @@ private:
     bool initialFolderShown = false;
     std::future<void> autosaving;
     FileLock hold; // on the study's file, while no other window has it
+    // Or its autosave can neither be read nor renamed: this one belongs elsewhere, too.
     bool openElsewhere = false;
     std::filesystem::path ownAutosave; // of the study's file
 };

@@ -251,6 +251,20 @@ TEST_F(Shell, WhoeverWantsItGetsASoundAutosaveBack) {
     EXPECT_FALSE(frame.Files().OfferRecovery());
 }
 
+TEST_F(Shell, ADamagedAutosaveStaysWhereItHasNoRoomForAnotherName) {
+    const std::string longest(245, 'x');
+    study = folder / (longest + ".swn");
+    autosave = folder / (longest + ".swn.sav");
+    SaveStudy(*document.GetStudy(), study);
+    PutFile(autosave, "damaged");
+    Answer({{mrYes}, {mrOk}, {mrOk}});
+    EXPECT_TRUE(frame.Files().Open(study));
+    Current().notes.Set("later");
+    frame.OnTimer();
+    EXPECT_TRUE(frame.Files().OnFileSave());
+    EXPECT_EQ(FileContent(autosave), "damaged");
+}
+
 TEST_F(Shell, ASecondWindowNeitherTakesNorOverwritesTheAutosaveOfTheFirst) {
     Current().notes.Set("unsaved");
     frame.OnTimer();
