@@ -116,31 +116,47 @@ TEST_F(Traffic, NeighbouringStopsDontLockEachOther) {
     }
 }
 
-// Each of them would be full of drivers who want to go to the other.
-TEST_F(Traffic, TwoRoundaboutsDontLockEachOther) {
-    Build([](NetworkBuilder& builder, TCNetwork&) {
-        for (const auto& [node, x, out] : {std::tuple{1, 5000, 4000}, {2, 5500, 6500}}) {
-            builder.Roundabout(node, x, 5000, 1, 45, 63);
-            builder.External(10 * node, out, 5000);
-            builder.External(10 * node + 1, x, 4000);
-            builder.External(10 * node + 2, x, 6000);
-            builder.Street("Cross Street", 30, {10 * node + 1, node, 10 * node + 2});
-        }
-        builder.Street("Main Street", 30, {10, 1, 2, 20});
-        builder.Connect();
-        for (const int node : {1, 2})
-            for (const char* leg : junctions::kLegs) {
-                const bool isMain = leg[0] == 'E' || leg[0] == 'W';
-                builder.Leg(node, leg, {0, 50, true}, {1, isMain ? 520 : 100}, {0, 50, true});
-                builder.Control(node, leg, UNSIGNAL_YIELD);
-                builder.Approach(node, leg).GetLaneGroup(LN_RIGHT_TURN)->mLaneGroupConflictPeds =
-                    100;
+// Each of them would be full of drivers who want to go to the other. Nearer to each other, they
+// have room between them only for who has left the first; and a pedestrian who waits for somebody
+// in an exit holds up nobody else.
+TEST_F(Traffic, RoundaboutsDontLockEachOther) {
+    constexpr struct {
+        int count, apart, through, across, turning, pedestrians;
+    } cases[] = {{2, 500, 520, 100, 50, 100}, {3, 190, 500, 30, 5, 0}, {2, 160, 500, 30, 5, 200}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.count << ", " << c.apart << " ft apart");
+        SimulationRig run;
+        run.Build([&c](NetworkBuilder& builder, TCNetwork&) {
+            std::vector<int> street{10};
+            builder.External(10, 4000, 5000);
+            for (int node = 1; node <= c.count; ++node) {
+                const int x = 5000 + (node - 1) * c.apart;
+                builder.Roundabout(node, x, 5000, 1, 45, 63);
+                builder.External(10 * node + 1, x, 4000);
+                builder.External(10 * node + 2, x, 6000);
+                builder.Street("Cross Street", 30, {10 * node + 1, node, 10 * node + 2});
+                street.push_back(node);
             }
-    });
-    Schedule(60, 1500);
-    TrafficWatch watch(scheduler);
-    Record(std::ref(watch));
-    EXPECT_LT(watch.longestStand, 2400) << watch.longestStanding;
+            builder.External(20, 6000 + (c.count - 1) * c.apart, 5000);
+            street.push_back(20);
+            builder.Street("Main Street", 30, street);
+            builder.Connect();
+            for (int node = 1; node <= c.count; ++node)
+                for (const char* leg : junctions::kLegs) {
+                    const bool isMain = leg[0] == 'E' || leg[0] == 'W';
+                    builder.Leg(node, leg, {0, c.turning, true}, {1, isMain ? c.through : c.across},
+                                {0, c.turning, true});
+                    builder.Control(node, leg, UNSIGNAL_YIELD);
+                    builder.Approach(node, leg)
+                        .GetLaneGroup(LN_RIGHT_TURN)
+                        ->mLaneGroupConflictPeds = int16_t(c.pedestrians);
+                }
+        });
+        run.Schedule(60, 1500);
+        TrafficWatch watch(run.scheduler);
+        run.Record(std::ref(watch));
+        EXPECT_LT(watch.longestStand, 900) << watch.longestStanding;
+    }
 }
 
 // Those who would come from the left have to stop as well.

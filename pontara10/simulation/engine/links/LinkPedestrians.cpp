@@ -56,7 +56,8 @@ void LinkPedestrians::Step() {
     for (const int direction : kDirections) {
         const bool mayWalk = ready[direction] > 0 &&
                              mLink.mOwnerTObject->LinkPedestrianWalkSignal(mLink.mLinkApproachId);
-        mPedestrianIsWaiting[direction] = mayWalk && !mPedestrianIsReady[direction];
+        mPedestrianIsWaiting[direction] =
+            mayWalk && !mPedestrianIsReady[direction] && !mPedestrianYields[direction];
         if (mayWalk && mPedestrianIsReady[direction]) {
             if (first[direction] == 0)
                 first[direction] = ready[direction];
@@ -89,6 +90,7 @@ bool LinkPedestrians::ConflictingWithPedestrian(int tVehMin, int tVehMax, int la
 }
 
 void LinkPedestrians::SetPedestrianReadiness() {
+    mPedestrianYields = {};
     for (const int direction : kDirections)
         mPedestrianIsReady[direction] = mPedestrianRemainLife[SIM_READY_PED][direction] > 0;
 }

@@ -70,6 +70,8 @@ public:
     // 0 for nobody
     IndexedArray<ByDirection<int32_t>, SIM_FIRST_PED, SIM_READY_PED> mPedestrianRemainLife{};
     ByDirection<bool> mPedestrianIsReady{}, mPedestrianIsWaiting{}; // at the curb; for the signal
+    // to who is slow in a roundabout; others don't wait for him meanwhile, or nobody would move
+    ByDirection<bool> mPedestrianYields{};
     // ids in the 3D graphics file, -1 for none
     IndexedArray<ByDirection<int32_t>, 0, 1> mLinkPedestrianIndex;
     // from the start of a walk; of the link's own lanes

@@ -97,6 +97,8 @@ private:
                 if (feeder->mIsInsideCrossing)
                     for (const TVehicle* inside = feeder->FirstSortedVeh(); inside;
                          inside = inside->mNextVeh) {
+                        // Who still drives round leaves by himself; the queue in the street counts.
+                        if (feeder->mExitingCircle && inside->mVehLinkDistance <= 0) continue;
                         if (inside->CurNodePath() && inside->Rear() < 0)
                             HeedTailOf(*inside, 0, inside->PathSource(),
                                        inside->CurNodePathDirection());

@@ -142,8 +142,9 @@ static void HoldBackPedestrians(const TVehicle& v, TLink& source, DirectionEnum 
         for (const int way : {SIM_LEFT_TO_RIGHT, SIM_RIGHT_TO_LEFT}) {
             const auto theirs =
                 pedestrians.GetPedEnterExitLaneTime(way, SIM_READY_PED, own.lane_id, atExit, true);
-            if (own.exit_time >= theirs.entry && theirs.exit >= own.enter_time)
-                pedestrians.mPedestrianIsReady[way] = false;
+            if (own.exit_time < theirs.entry || theirs.exit < own.enter_time) continue;
+            pedestrians.mPedestrianIsReady[way] = false;
+            pedestrians.mPedestrianYields[way] |= slowOnCircle;
         }
     }
 }
