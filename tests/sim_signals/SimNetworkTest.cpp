@@ -202,7 +202,8 @@ TEST_F(SimNetwork, EachIntervalTakesItsCountsAndItsPlanFromTheFiles) {
     PutFile(
         folder / "counts/v160315.csv",
         "TIME,INTID,NBT,EBL\n0645,300,11,1\n0700,300,90,13\n0715,300,103,8?\n0730,300,500,500\n");
-    PutFile(folder / "counts/V160316.CSV", "TIME,INTID,NBT,EBL\n0000,300,41,1\n0700,300,1,1\n");
+    PutFile(folder / "counts/V160316.CSV",
+            "TIME,INTID,NBT,NET,EBL\n0000,300,41,7,1\n0700,300,1,1,1\n");
     PutFile(folder / "timing.CSV",
             "PLANID,INTID,S1,S2,S3,S4,S5,S6,S7,S8,CL,OFF,REF\n"
             "AM,300,12,30,13,25,12,30,13,,93,0,26\nPM,300,20,30,20,30,20,30,20,30,100,0,26\n");
@@ -232,6 +233,8 @@ TEST_F(SimNetwork, EachIntervalTakesItsCountsAndItsPlanFromTheFiles) {
     EXPECT_THAT(
         log,
         ElementsAre("Read Volumes: Read Volumes for time = 1:00 pm, No Intersections Read.",
+                    "Read Volumes: Left out, intersection 300: the network has no NE; "
+                    "set to 0: WB, SB",
                     "SIM_ERROR_LOG 502: Zero split in data file for active phase  Node #300\xD8"
                     "8",
                     "Read Timings: Read Timings for time = 7:00 am, No Intersections Read."));

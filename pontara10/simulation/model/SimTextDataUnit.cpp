@@ -46,8 +46,10 @@ void TDataAcc::VolRead(const TInterval& interval, const SimDataSettings& setting
                         .time2 = from + interval.mIntvlDuration / 600});
         file.takesRunningCounts = interval.mIsRecordIntvl; // seeding may come before all counts
         const int records = file.ReadFiles(DataFilePath(net, settings.dataFile), settings.volStyle);
-        for (auto& [node, counts] : file.IntCounts)
-            counts.SetIntData(*net.NetNode(node), {vmAllTimes}, messages);
+        for (auto& [node, counts] : file.IntCounts) {
+            const std::string lost = counts.SetIntData(*net.NetNode(node), {vmAllTimes}, messages);
+            if (!lost.empty()) AddToSimActivityLog(net, kReadVolumes, "Left out, " + lost);
+        }
         messages.Abort();
         Report(kReadVolumes, interval, static_cast<int>(file.IntCounts.size()),
                net.CountIntersections(),
