@@ -334,6 +334,23 @@ TEST(SignalizedIntersection, OneWhoIsLeftOverGivesNobodyGreen) {
     EXPECT_LT(one, none + 3600 / 700.0);
 }
 
+// Nor does he take more from the side streets than the few seconds that he needs. Like queues there
+// wait alike.
+TEST(SignalizedIntersection, OneWhoIsLeftOverMakesNoLongQueueLastLonger) {
+    const auto run = [](float leftOver) {
+        TestIntersection i;
+        for (const int through : {2, 6}) i.Volumes(through, 40, 600, 0);
+        for (const int through : {4, 8}) i.Volumes(through, 30, 150, 0);
+        for (const int phase : {2, 6}) i->PhaseMaxGreenN[1][phase] = 70;
+        for (const int through : {4, 8}) i->IntInitialQueN[1][through] = 20;
+        i->IntInitialQueN[1][2] = leftOver;
+        EXPECT_EQ(i.Run(), 0);
+        EXPECT_NEAR(i->IntApproachDelay[1][4], i->IntApproachDelay[1][8], 0.01);
+        return i->IntApproachDelay[1][4];
+    };
+    EXPECT_NEAR(run(1), run(0), 1);
+}
+
 // Its lane is full for as long as that one waits, whatever lasts elsewhere.
 TEST(SignalizedIntersection, OneWhoIsLeftOverBringsNoQueueIntoAQuietLane) {
     const auto queue = [](float leftOver) {

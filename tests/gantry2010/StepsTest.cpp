@@ -41,7 +41,7 @@ TEST(SignalSteps, AnOpposingRightTurnWithItsOwnLaneCountsUnlessTheLeftTurnIgnore
     i.Lanes(6, 1, 1, 1);
     const auto opposing = [&] {
         SignalizedEngine engine(*i);
-        engine.CarryPeriodState(1, 1);
+        engine.StartPeriod(1);
         return engine.OpposingMovements(5, 5);
     };
     EXPECT_FLOAT_EQ(opposing().flow, 490);
@@ -146,7 +146,7 @@ TEST(SignalSteps, AnInitialQueueDelaysThosewhoComeAfterIt) {
     for (const auto& row : table) {
         OneLaneGroup g(row.volume, 900);
         g.engine.TimerGroupInitialQue[2][2] = row.queue;
-        g.engine.BlendSaturatedResults();
+        g.engine.DelayBehindQueues();
         EXPECT_NEAR(g.engine.TimerGroupFinalQue[2][2], row.final, 1e-3)
             << row.volume << " veh/h after " << row.queue;
         EXPECT_NEAR(g.engine.TimerGroupD3Delay[2][2], row.delay, 0.01)

@@ -4,21 +4,15 @@ void SignalizedEngine::Compute() {
     const int periods = std::max(1, MultiPeriod);
     for (int period = 1; period <= periods; ++period) {
         SetTimerGreensAndCycle();
-        CarryPeriodState(1, period);
-        const bool saturationPass = PrepareSaturationPass(period);
+        StartPeriod(period);
+        const T_HCM_SIGNAL_IN start = record;
         FormLaneGroups();
         SetInitialQueues(period);
-        if (saturationPass) {
-            Iterate();
-            SetTimerGreensAndCycle();
-            CarryPeriodState(2, period);
-            FormLaneGroups();
-        }
         Iterate();
-        BlendSaturatedResults();
+        AddCostOfQueues(LetQueuesLast(period, start));
+        DelayBehindQueues();
         FinishPeriodResults();
     }
-    CarryPeriodState(3, 0);
     // Several periods compute the factors of different movements; none of them speaks for all.
     if (periods > 1)
         std::copy(std::begin(GivenParkBusFactorN), std::end(GivenParkBusFactorN),

@@ -2,6 +2,8 @@
 #include "SignalizedState.h"
 #include <algorithm>
 #include <initializer_list>
+#include <memory>
+#include <vector>
 
 // Zero where there is nothing to divide by: an empty lane group, a phase without green, a cycle of
 // no length.
@@ -21,6 +23,10 @@ struct TimerMovements {
     int shared; // timer that holds the protected part of a left turn in a shared lane
 
     bool HasLanes() const { return int64_t{lanesL} + lanesT + lanesR > 0; }
+    // The slot of those in whose lanes a slot's movement waits
+    int WaitsWith(int slot) const {
+        return (slot == 1 && lanesL == 0) || (slot == 3 && lanesR == 0) ? 2 : slot;
+    }
 };
 
 // What a left turn meets. Zero for a timer without one.
@@ -88,11 +94,13 @@ struct QueuesAtStart {
     float left, through, right;
 };
 
-// For how many hours of the period each lane group meets what the first pass has found: all that
-// were queued at the start at saturation. By timer and lane group.
-struct QueueInfluence {
-    float held[9][4] = {};   // by the queues of others
-    float queued[9][4] = {}; // by its own queue, or by those where it has none
+class SignalizedEngine;
+
+// The period as it would be if the vehicles that wait in some lanes at its start never got fewer
+struct LastingQueue {
+    int timer, slot;
+    float share; // of the period, until they have gone
+    std::unique_ptr<SignalizedEngine> run;
 };
 
 // Forming a lane group names it and counts its lanes; the iterations refresh its flows.
@@ -111,12 +119,12 @@ public:
 
     // Periods and passes
     void SetTimerGreensAndCycle();
-    void CarryPeriodState(int stage, int period);
+    void StartPeriod(int period);
     QueuesAtStart QueuesBefore(int period, const TimerMovements& m) const;
     void SetInitialQueues(int period);
-    bool PrepareSaturationPass(int period);
-    bool TakesGreenFrom(int longer, int timer) const;
-    QueueInfluence InfluenceOfInitialQueues() const;
+    std::vector<LastingQueue> LetQueuesLast(int period, const T_HCM_SIGNAL_IN& start) const;
+    void Saturate(const TimerMovements& m, int slot);
+    void AddCostOfQueues(const std::vector<LastingQueue>& queues);
 
     // Who serves, opposes and accompanies whom
     TimerMovements MovementsOf(int timer) const;
@@ -206,7 +214,7 @@ public:
     void SetPhaseDurations(const ArrivalHeadways& arrivals);
 
     // Results of a period
-    void BlendSaturatedResults();
+    void DelayBehindQueues();
     void IncrementalDelayAndQueue();
     float IncrementalDelay(float capacity, float x, float k, float filter) const;
     float IncrementalDelayFactor(int timer, float x) const;

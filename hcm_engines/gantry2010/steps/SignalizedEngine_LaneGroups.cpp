@@ -303,8 +303,6 @@ void SignalizedEngine::FormLaneGroups() {
 // What the last period or call found for a lane group that this one lacks must not count again.
 void SignalizedEngine::ForgetLaneGroups() {
     std::fill(std::begin(IntCapacityN), std::end(IntCapacityN), 0.0f);
-    std::copy(std::begin(GivenParkBusFactorN), std::end(GivenParkBusFactorN),
-              IntParkBusSatFlowAdjN);
     for (auto* results :
          {&TimerGreenExtension, &TimerProbOfPhaseCall, &TimerProbMaxOut, &TimerPermQueServeTime,
           &TimerQueServeTimeBeforeBlk, &TimerGdiffSatFlow, &TimerSharedSatFlowS_in,

@@ -78,9 +78,7 @@ OpposingTraffic SignalizedEngine::OpposingMovements(int timer, int left) const {
 
     const int right = o.through + 10;
     const bool rightApart = IntRightLaneInfluenceN[left] == "No" && IntLanesN[right] > 0;
-    // A queue that leaves at saturation drives nobody out of a lane that left turns share.
-    const float(&volume)[19] = IntLanesN[left] > 0 ? IntVolumeN : UsualVolume;
-    o.flow = volume[o.through] + (rightApart ? 0 : volume[right]);
+    o.flow = IntOriginalVolumeN[o.through] + (rightApart ? 0 : IntOriginalVolumeN[right]);
     o.approachFlow = IntVolumeN[o.left] + IntVolumeN[o.through] + IntVolumeN[right];
     return o;
 }

@@ -13,47 +13,26 @@ void SignalizedEngine::SetTimerGreensAndCycle() {
     CycleLength = std::max(ring[0], ring[1]);
 }
 
-// Stage 1 starts a period, stage 2 its pass under the real demand, stage 3 follows the last period.
-void SignalizedEngine::CarryPeriodState(int stage, int period) {
-    const bool counted = MultiPeriod > 0;
+void SignalizedEngine::StartPeriod(int period) {
     for (int movement = 1; movement <= 18; ++movement) {
-        if (counted) {
-            if (stage < 3)
-                IntVolumeN[movement] = Ratio(IntMultiPeriodCountN[period][movement], AnalysisTime);
-        } else if (stage == 1) {
-            IntOriginalVolumeN[movement] = IntVolumeN[movement];
-        } else {
-            IntVolumeN[movement] = IntOriginalVolumeN[movement];
-        }
-        if (stage == 1) UsualVolume[movement] = IntVolumeN[movement];
-        if (stage == 1) IntSaturatedCapacityN[movement] = 0;
-        if (stage == 2) IntSaturatedCapacityN[movement] = IntCapacityN[movement];
+        if (MultiPeriod > 0)
+            IntVolumeN[movement] = Ratio(IntMultiPeriodCountN[period][movement], AnalysisTime);
+        IntOriginalVolumeN[movement] = IntVolumeN[movement];
+        IntSaturatedCapacityN[movement] = 0;
     }
-    if (stage == 3) return;
-
-    if (stage == 1)
-        std::fill_n(&IntApproachDelay[1], 8, 0.0f), std::fill_n(&IntApproachVolume[1], 8, 0.0f);
-    if (stage == 2) {
-        std::copy(std::begin(TimerDuration), std::end(TimerDuration), TimerSaturatedDuration);
-        SaturatedCycleLength = CycleLength;
-    }
+    // What the last period or call found for a lane group that this one lacks must not count again.
+    std::copy(std::begin(GivenParkBusFactorN), std::end(GivenParkBusFactorN),
+              IntParkBusSatFlowAdjN);
+    std::fill_n(&IntApproachDelay[1], 8, 0.0f), std::fill_n(&IntApproachVolume[1], 8, 0.0f);
     for (int timer = 1; timer <= 8; ++timer)
-        for (int slot = 1; slot <= 3; ++slot) {
-            if (stage == 2) {
-                TimerGroupSaturatedDelay[timer][slot] = TimerGroupUniformDelay[timer][slot];
-                TimerGroupSaturatedQueue[timer][slot] = TimerGroupUniformQueue[timer][slot];
-                TimerGroupSaturatedCapacity[timer][slot] = TimerGroupCapacity[timer][slot];
-                TimerGroupStopRateSat[timer][slot] = TimerGroupStopRate[timer][slot];
-                continue;
-            }
+        for (int slot = 1; slot <= 3; ++slot)
             for (auto* results :
                  {&TimerGroupSaturatedDelay, &TimerGroupSaturatedQueue,
                   &TimerGroupSaturatedCapacity, &TimerGroupFilterFactor, &TimerGroupIncDelay,
                   &TimerGroupIncQueue, &TimerGroupStorageRatio, &TimerGroupQueFactor,
                   &TimerGroupQ3Queue, &TimerGroupD3Delay, &TimerGroupQueClearTime,
-                  &TimerGroupIncStopRate, &TimerGroupQ3StopRate, &TimerGroupStopRateSat})
+                  &TimerGroupIncStopRate, &TimerGroupQ3StopRate})
                 (*results)[timer][slot] = 0;
-        }
 }
 
 // What waits at the start in the lanes of each lane group's movement.
@@ -84,88 +63,84 @@ void SignalizedEngine::SetInitialQueues(int period) {
     }
 }
 
-// With vehicles queued at the start, the period is first run with the queued movements at
-// saturation.
-bool SignalizedEngine::PrepareSaturationPass(int period) {
-    constexpr float saturation = 1800; // veh/h/ln
-    bool needed = false;
+// A run for each queue: several at once would take from one another, and nobody could tell which of
+// them holds up whom.
+std::vector<LastingQueue> SignalizedEngine::LetQueuesLast(int period,
+                                                          const T_HCM_SIGNAL_IN& start) const {
+    std::vector<LastingQueue> queues;
     for (int timer = 1; timer <= 8; ++timer) {
         const TimerMovements m = MovementsOf(timer);
-        if (!m.HasLanes()) continue;
-        const bool sharesL = m.lanesL == 0 && m.vL > 0, sharesR = m.lanesR == 0 && m.vR > 0;
-        const float volume = m.vT + (sharesL ? m.vL : 0) + (sharesR ? m.vR : 0);
-        const float sharedLanes = float(std::min(int(sharesL) + int(sharesR), m.lanesT));
-        const auto inSharedLanes = [&](float v) {
-            return Ratio(v * saturation, volume) * sharedLanes;
-        };
-
-        const QueuesAtStart queues = QueuesBefore(period, m);
-        const bool throughQueued = m.lanesT > 0 && queues.through > 0;
-        const auto saturateTurn = [&](int movement, int lanes, float v, float own) {
-            if (v <= 0 || !(lanes > 0 ? own > 0 : lanes == 0 && throughQueued)) return;
-            needed = true;
-            IntVolumeN[movement] = lanes > 0 ? float(lanes) * saturation : inSharedLanes(v);
-        };
-        saturateTurn(m.L, m.lanesL, m.vL, queues.left);
-        // More left turns than usual would only close their lane to those who can use another.
-        if (sharesL && m.lanesT > 1 && m.mode != LeftMode::Split) IntVolumeN[m.L] = m.vL;
-        if (throughQueued && m.vT > 0) {
-            needed = true;
-            IntVolumeN[m.T] = inSharedLanes(m.vT) + (float(m.lanesT) - sharedLanes) * saturation;
+        const QueuesAtStart waiting = QueuesBefore(period, m);
+        for (const auto& [slot, queue] :
+             {std::pair{1, waiting.left}, {2, waiting.through}, {3, waiting.right}}) {
+            if (!(queue > 0)) continue;
+            auto run = std::make_unique<SignalizedEngine>(start);
+            run->Saturate(m, slot);
+            run->FormLaneGroups();
+            run->Iterate();
+            float volume = 0, spare = 0; // veh/h; a full lane leaves its vehicles to the others
+            for (int s = 1; s <= 3; ++s) {
+                if (m.WaitsWith(s) != slot) continue;
+                const float v = TimerGroupVolume[timer][s];
+                volume += v;
+                spare += std::max(0.0f, run->TimerGroupCapacity[timer][s] - v);
+            }
+            if (volume <= 0) continue; // who passes the signal beside it holds up nobody
+            const float share = spare > 0 ? std::min(1.0f, Ratio(queue / spare, AnalysisTime)) : 1;
+            queues.push_back({timer, slot, share, std::move(run)});
         }
-        saturateTurn(m.R, m.lanesR, m.vR, queues.right);
     }
-    return needed;
+    return queues;
 }
 
-// Whether a longer green of one timer leaves less of the cycle to another. The last one that a ring
-// runs in its half of a barrier goes on until the other ring has ended there, too.
-bool SignalizedEngine::TakesGreenFrom(int longer, int timer) const {
-    const auto half = [](int t) { return (t - 1) / 2 % 2; };
-    const bool isLast = timer % 2 == 0 || TimerPhaseAssign[timer + 1][0] == 0,
-               sideBySide = half(longer) == half(timer) && (longer > 4) != (timer > 4);
-    return longer != timer && !(isLast && sideBySide);
+// Raises the demand of those who wait in some lanes to what these discharge.
+void SignalizedEngine::Saturate(const TimerMovements& m, int slot) {
+    constexpr float saturation = 1800; // veh/h/ln
+    if (slot == 1) IntVolumeN[m.L] = float(m.lanesL) * saturation;
+    if (slot == 3) IntVolumeN[m.R] = float(m.lanesR) * saturation;
+    if (slot != 2) return;
+    const bool sharesL = m.lanesL == 0 && m.vL > 0, sharesR = m.lanesR == 0 && m.vR > 0;
+    const float volume = m.vT + (sharesL ? m.vL : 0) + (sharesR ? m.vR : 0);
+    const float sharedLanes = float(std::min(int(sharesL) + int(sharesR), m.lanesT));
+    const auto inSharedLanes = [&](float v) { return Ratio(v * saturation, volume) * sharedLanes; };
+    // More left turns than usual would only close their lane to those who can use another.
+    if (sharesL && (m.lanesT == 1 || m.mode == LeftMode::Split))
+        IntVolumeN[m.L] = inSharedLanes(m.vL);
+    IntVolumeN[m.T] = inSharedLanes(m.vT) + (float(m.lanesT) - sharedLanes) * saturation;
+    if (sharesR) IntVolumeN[m.R] = inSharedLanes(m.vR);
 }
 
-QueueInfluence SignalizedEngine::InfluenceOfInitialQueues() const {
-    float own[9][4] = {}; // h until the lane group's queue has cleared
+// Each lane group bears what its own queue costs it, and the most that another one does. Nobody
+// gains by a queue.
+void SignalizedEngine::AddCostOfQueues(const std::vector<LastingQueue>& queues) {
     for (int timer = 1; timer <= 8; ++timer)
         for (int slot = 1; slot <= 3; ++slot) {
-            const float queue = TimerGroupInitialQue[timer][slot];
-            // 0 without a first pass
-            const float saturated = TimerGroupSaturatedCapacity[timer][slot];
-            if (!(queue > 0 && saturated > 0)) continue;
-            const float spare = std::max(saturated, TimerGroupCapacity[timer][slot]) -
-                                TimerGroupVolume[timer][slot];
-            own[timer][slot] = spare > 0 ? std::min(AnalysisTime, queue / spare) : AnalysisTime;
+            const int movement = TimerPhaseAssign[timer][slot],
+                      lanes = MovementsOf(timer).WaitsWith(slot);
+            // Of a capacity, less is worse. Returns what holds while the own queue lasts: others
+            // take from that, too.
+            enum Worse { Less = -1, More = 1 };
+            const auto add = [&](Worse worse, auto result) {
+                float &usual = result(*this), own = 0, others = 0, whileQueued = 0;
+                for (const LastingQueue& q : queues) {
+                    const bool isOwn = q.timer == timer && q.slot == lanes;
+                    const float lasting = result(*q.run);
+                    if (isOwn) whileQueued = lasting;
+                    float& cost = isOwn ? own : others;
+                    cost = std::max(cost, (lasting - usual) * float(worse) * q.share);
+                }
+                usual = std::max(0.0f, usual + (own + others) * float(worse));
+                return whileQueued > 0 ? std::max(0.0f, whileQueued + others * float(worse)) : 0;
+            };
+            using Engine = SignalizedEngine;
+            IntSaturatedCapacityN[movement] =
+                add(Less, [=](Engine& e) -> float& { return e.IntCapacityN[movement]; });
+            TimerGroupSaturatedCapacity[timer][slot] =
+                add(Less, [=](Engine& e) -> float& { return e.TimerGroupCapacity[timer][slot]; });
+            TimerGroupSaturatedDelay[timer][slot] = add(
+                More, [=](Engine& e) -> float& { return e.TimerGroupUniformDelay[timer][slot]; });
+            TimerGroupSaturatedQueue[timer][slot] = add(
+                More, [=](Engine& e) -> float& { return e.TimerGroupUniformQueue[timer][slot]; });
+            add(More, [=](Engine& e) -> float& { return e.TimerGroupStopRate[timer][slot]; });
         }
-
-    // The mean of the queues that take green from a timer, by their vehicles and what they take
-    const auto others = [&](int timer) {
-        float sum = 0, weights = 0;
-        for (int t = 1; t <= 8; ++t) {
-            const float taken = std::max(0.0f, TimerSaturatedDuration[t] - TimerDuration[t]);
-            for (int s = 1; s <= 3 && TakesGreenFrom(t, timer); ++s) {
-                const float weight = own[t][s] > 0 ? TimerGroupInitialQue[t][s] * taken : 0;
-                sum += weight * own[t][s];
-                weights += weight;
-            }
-        }
-        return Ratio(sum, weights);
-    };
-    QueueInfluence influence;
-    for (int timer = 1; timer <= 8; ++timer)
-        for (int slot = 1; slot <= 3; ++slot) {
-            float &held = influence.held[timer][slot], &queued = influence.queued[timer][slot];
-            // A left turn that gives way is held up by those that it faces, and by no others.
-            if (slot == 1 && TimerPermEffGreen[timer] > 0) {
-                const int opposing =
-                    OpposingMovements(timer, TimerPhaseAssign[timer][1]).throughTimer;
-                held = queued = own[opposing][CriticalSharedSlot(opposing)];
-            } else {
-                held = others(timer);
-                queued = own[timer][slot] > 0 ? own[timer][slot] : held;
-            }
-        }
-    return influence;
 }

@@ -206,7 +206,7 @@ void SignalizedEngine::SetTimeToFirstBlockage() {
 
 float SignalizedEngine::TimeToFirstBlockageOf(const TimerMovements& m) const {
     // A queue that leaves at saturation brings no more left turns into a cycle than usual.
-    const double leftsPerCycle = double(UsualVolume[m.L] * CycleLength / 3600);
+    const double leftsPerCycle = double(IntOriginalVolumeN[m.L] * CycleLength / 3600);
     if (leftsPerCycle <= 0) return std::max(0.0f, EffectiveGreen(m.timer, m.T));
 
     const double green = std::max(0.0f, TimerPermEffGreen[m.timer]),

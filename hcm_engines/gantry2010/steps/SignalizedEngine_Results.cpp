@@ -1,42 +1,9 @@
 #include "SignalizedEngine.h"
 #include <cmath>
 
-void SignalizedEngine::BlendSaturatedResults() {
-    const QueueInfluence hours = InfluenceOfInitialQueues();
+// Those who come behind an initial queue, and behind what demand leaves over
+void SignalizedEngine::DelayBehindQueues() {
     const float T = AnalysisTime;
-    // Uniform delay grows with the square of the red.
-    const auto delayByRed = [](float cycle, float phase) {
-        return Ratio((cycle - phase) * (cycle - phase), cycle);
-    };
-    for (int timer = 1; timer <= 8; ++timer) {
-        const float longerRed =
-            Ratio(delayByRed(SaturatedCycleLength, TimerSaturatedDuration[timer]),
-                  delayByRed(CycleLength, TimerDuration[timer]));
-        for (int slot = 1; slot <= 3; ++slot) {
-            const float held = hours.held[timer][slot], queued = hours.queued[timer][slot];
-            const auto blend = [&](float saturated, float& value, float duration) {
-                const float share = Ratio(duration, T);
-                value = float(saturated * share + value * (1.0 - share));
-            };
-            const auto blendCapacity = [&](float saturated, float& value) {
-                blend(std::min(saturated, value), value, held);
-            };
-            const int movement = TimerPhaseAssign[timer][slot];
-            blendCapacity(IntSaturatedCapacityN[movement], IntCapacityN[movement]);
-            blendCapacity(TimerGroupSaturatedCapacity[timer][slot],
-                          TimerGroupCapacity[timer][slot]);
-            // After its own queue has gone the others' still take green from it.
-            float& delay = TimerGroupUniformDelay[timer][slot];
-            const float saturated = TimerGroupSaturatedDelay[timer][slot];
-            blend(std::max(delay, std::min(saturated, delay * longerRed)), delay,
-                  std::max(0.0f, held - queued));
-            blend(saturated, delay, queued);
-            blend(TimerGroupStopRateSat[timer][slot], TimerGroupStopRate[timer][slot], queued);
-            blend(TimerGroupSaturatedQueue[timer][slot], TimerGroupUniformQueue[timer][slot],
-                  queued);
-        }
-    }
-
     for (int timer = 1; timer <= 8; ++timer) {
         if (!MovementsOf(timer).HasLanes()) continue;
         for (int slot = 1; slot <= 3; ++slot) {

@@ -96,8 +96,7 @@ public:
     // the caller's, for movements whose factor no lane group computes
     float GivenParkBusFactorN[19];
     LIVE_ROW(IntLaneGradeHVAreaFactorsN);
-    LIVE_ROW(IntOriginalVolumeN);
-    float UsualVolume[19] = {}; // the period's demand, also while a queue is at saturation
+    LIVE_ROW(IntOriginalVolumeN); // the period's demand, also where a queue lasts
     LIVE_ROW(IntSaturatedCapacityN);
 
     // approaches 2, 4, 6 and 8
@@ -109,8 +108,6 @@ public:
     LIVE_ROW(TimerProtPermWithShared);
     LIVE_ROW(TimerPhaseAssign);
     LIVE_ROW(TimerDuration);
-    float TimerSaturatedDuration[9] = {}; // in the pass with the queues at saturation
-    float SaturatedCycleLength = 0;       // in that pass
     LIVE_ROW(TimerIntergreen);
     LIVE_ROW(TimerMaxGreen);
     LIVE_ROW(TimerGreenExtension);
@@ -165,7 +162,6 @@ public:
     float TimerGroupStopRate[9][4] = {};
     float TimerGroupIncStopRate[9][4] = {};
     float TimerGroupQ3StopRate[9][4] = {};
-    float TimerGroupStopRateSat[9][4] = {};
 
     LIVE_ROW(CycleLength);
 #undef LIVE_ROW
