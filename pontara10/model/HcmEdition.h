@@ -72,12 +72,10 @@ struct HcmEdition {
     eLGItem platoonRatioItem;
     uint8_t LaneGroupBlock::*didUserChangeValue;
     uint8_t LaneGroupBlock::*rightTurnInfluence;
-    uint8_t LaneGroupBlock::*rightTurnInfluenceByUser;
     eLGItem rightTurnInfluenceItem;
 
     // Of an approach
     IndexedArray<SIM_Overridable, 1, 3> ApproachBlock::*bayLength; // by SIM_StorageType
-    IndexedArray<eAprItem, 1, 3> bayLengthItem;
     SIM_Overridable ApproachBlock::*vehiclesInMedian;
     eAprItem vehiclesInMedianItem;
     int16_t ApproachBlock::*roundaboutCriticalHeadwayLeft;
@@ -136,10 +134,8 @@ struct HcmEdition {
     .platoonRatioItem = it##Edition##PlatoonRatio, \
     .didUserChangeValue = &LaneGroupBlock::m##Edition##FlagDidUserChangeValue, \
     .rightTurnInfluence = &LaneGroupBlock::m##Edition##RightTurnLaneInfluence, \
-    .rightTurnInfluenceByUser = &LaneGroupBlock::m##Edition##RightTurnLaneInfluence_DidUserChange, \
     .rightTurnInfluenceItem = it##Edition##RightTurnInfluence, \
     .bayLength = &ApproachBlock::m##Edition##BaySegmentLength, \
-    .bayLengthItem = {{it##Edition##LeftBayLength, it##Edition##ThruBayLength, it##Edition##RightBayLength}}, \
     .vehiclesInMedian = &ApproachBlock::m##Edition##NumberOfVehiclesInMedianStorage, \
     .vehiclesInMedianItem = it##Edition##NumberVehiclesInMedianStorage, \
     .roundaboutCriticalHeadwayLeft = &ApproachBlock::m##Edition##RoundaboutCriticalHeadwayLeft, \
