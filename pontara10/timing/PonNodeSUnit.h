@@ -65,9 +65,6 @@ public:
     void CalcSigIntervals(TSigIntervals& intervals, bool actuated) const;
     struct PrimePhase {
         int phase = 0; // 0 for none
-        TSLaneGroup* group = nullptr;
-        IndexedArray<int32_t, 0, 7> phaseIds{}; // protected, then permitted
-        int kind = SIM_PROTECTED;
         bool single = true;
     };
     // approach 10: pedestrian phases, 11: hold phases

@@ -33,29 +33,18 @@ void TSSignal::CalcSigIntervals(TSigIntervals& intervals, bool actuated) const {
 // ---- the phase that stands for a movement ----
 
 TSSignal::PrimePhase TSSignal::GetPrimePhaseId(int approach, int movement) const {
-    PrimePhase prime;
     SIM_ControlPhaseIds phases{};
-    if (approach >= kPedColumnId) {
+    if (approach >= kPedColumnId)
         phases[SIM_PROTECTED] = SPlan()->mTimePlanPedHoldPhases[IsHoldColumnId(approach) ? 1 : 0];
-    } else {
-        prime.group = GetSSignalLaneGroup(approach, movement);
-        if (!prime.group) return prime;
-        phases = prime.group->mControlPhaseIds;
+    else if (const TSLaneGroup* group = GetSSignalLaneGroup(approach, movement))
+        phases = group->mControlPhaseIds;
+    for (const SIM_PhaseIdsBlock& greens : phases.blocks) { // protected ones first
+        int prime = 0;
+        for (const int phase : greens.ids)
+            if (phase > 0) prime = phase;
+        if (prime != 0) return {prime, greens[1] <= 0};
     }
-    for (int i = 0; i < 4; ++i) {
-        prime.phaseIds[i] = phases[SIM_PROTECTED][i];
-        prime.phaseIds[4 + i] = phases[SIM_PERMITTED][i];
-    }
-    for (const int kind : {SIM_PROTECTED, SIM_PERMITTED}) {
-        for (int i = 0; i < 4; ++i)
-            if (phases[kind][i] > 0) {
-                prime.phase = phases[kind][i];
-                prime.kind = kind;
-            }
-        if (prime.phase != 0) break;
-    }
-    prime.single = phases[prime.kind][1] <= 0;
-    return prime;
+    return {};
 }
 
 // ---- conflicts ----
