@@ -83,8 +83,7 @@ private:
         const TLink* reverse = link.GetReverseLink();
         if (!reverse) return nullptr;
         for (const TLink* feeder : reverse->node.Links()) {
-            if (feeder->mLinkNodeId == v.mLastNodeId &&
-                feeder->mLinkApproachId == v.mLastApproachId)
+            if (feeder->mLinkNodeId == v.mLastNodeId && feeder->mLinkApproachId == v.mLastLinkId)
                 continue;
             for (int from = 0; from < feeder->mLinkLanesNumberAtExit; ++from)
                 for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement) {

@@ -166,7 +166,7 @@ bool TVehicle::TryToEnter(bool traffic) {
 
 void TVehicle::RememberLinkLeft() {
     mLastNodeId = mNodeId;
-    mLastLinkId = mLastApproachId = mLinkId;
+    mLastLinkId = mLinkId;
     mLastDir = mRoute.mDirections[1];
     mLastLaneId = mLaneId;
     const TLane& lane = Link().Lane(mLaneId);

@@ -247,7 +247,7 @@ public:
 
     // The link that it left last
     TLink* mPrevLink = nullptr;
-    int32_t mLastNodeId = 0, mLastLinkId = 0, mLastApproachId = 0;
+    int32_t mLastNodeId = 0, mLastLinkId = 0;
     int32_t mLastLaneId = -1, mLastMinDestLaneId = -1, mLastMaxDestLaneId = -1;
     DirectionEnum mLastDir = LN_NONE;
 
