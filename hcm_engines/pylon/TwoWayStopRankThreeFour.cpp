@@ -8,14 +8,9 @@ namespace pylon {
 // A minor approach with the major traffic that it meets first (near, from the left) and last (far).
 struct MinorSide {
     Approach& own;
-    Approach& opposite;
-    Approach& near;
-    Approach& far;
-    QueueFree queueFree;
-    bool first; // own is minorApproach1
-
-    double nearQueueFree() const { return first ? queueFree.major1 : queueFree.major2; }
-    double farQueueFree() const { return first ? queueFree.major2 : queueFree.major1; }
+    const Approach& opposite;
+    const Approach& near;
+    double leftByNear, leftByFar; // by the queues of those who turn there
 };
 
 // What queues of turning traffic on a major approach leave to those who cross it.
@@ -75,24 +70,16 @@ static void rankThreeCapacity(const Intersection& node, const MinorSide& side, b
     const Approach& entered = tee ? side.near : side.opposite;
     const double ownCrosswalk = round3(pedestrianImpedance(side.own, node.pedSpeed));
     const double farCrosswalk = round3(pedestrianImpedance(entered, node.pedSpeed));
-    const double queues1 = round3(leftByQueues(side.queueFree.major1)),
-                 queues2 = round3(leftByQueues(side.queueFree.major2));
-    const double near = side.first ? queues1 : queues2, far = side.first ? queues2 : queues1;
+    const double near = round3(side.leftByNear), far = round3(side.leftByFar);
 
-    movement._movementCapacity = reduced(movement._potentialCapacity,
-                                         round3(farCrosswalk * ownCrosswalk * queues1 * queues2));
+    movement._movementCapacity =
+        reduced(movement._potentialCapacity, round3(farCrosswalk * ownCrosswalk * near * far));
     movement._movementCapacity_stage1 =
         reduced(movement._potentialCapacity_stage1,
-                round3(tee ? ownCrosswalk * queues1 * queues2 : ownCrosswalk * near));
+                round3(tee ? ownCrosswalk * near * far : ownCrosswalk * near));
     movement._movementcapacity_stage2 = reduced(movement._potentialCapacity_stage2,
                                                 tee ? farCrosswalk : round3(farCrosswalk * far));
     setTwoStageCapacity(movement, medianStorageVehicles(node, side.own), leftUTurnFlow(side.near));
-}
-
-static void computeRankThreeCapacities(const Intersection& node, const MinorSide& first,
-                                       const MinorSide& second, bool tee) {
-    rankThreeCapacity(node, first, tee);
-    rankThreeCapacity(node, second, tee);
 }
 
 static double minorRightQueueFree(const Approach& minor) {
@@ -112,7 +99,7 @@ static double leftBy(const Approach& minor, const Movement& movement, double cap
 
 static double rankFourImpedance(const MinorSide& side, double pedSpeed) {
     const Movement& through = side.opposite.movementThru;
-    const double free = leftByQueues(side.nearQueueFree()) * leftByQueues(side.farQueueFree()) *
+    const double free = side.leftByNear * side.leftByFar *
                         leftBy(side.opposite, through, through._movementCapacity_TwoStage);
     // Queues of major left turns and of the minor through movement depend on one another.
     const double adjusted = 0.65 * free - free / (free + 3) + 0.6 * std::sqrt(free);
@@ -132,13 +119,13 @@ static void rankFourCapacity(const Intersection& node, const MinorSide& side) {
     left._movementCapacity =
         reduced(left._potentialCapacity, round3(rankFourImpedance(side, node.pedSpeed)));
 
-    const double stage1 = crosswalk(side.own) * leftByQueues(side.nearQueueFree());
+    const double stage1 = crosswalk(side.own) * side.leftByNear;
     if (stage1 > 0)
         left._movementCapacity_stage1 = reduced(left._potentialCapacity_stage1, round3(stage1));
 
     const Approach& opposite = side.opposite;
     const double stage2 =
-        crosswalk(side.near) * leftByQueues(side.farQueueFree()) *
+        crosswalk(side.near) * side.leftByFar *
         leftBy(opposite, opposite.movementThru, opposite.movementThru._movementCapacity_stage1) *
         leftBy(opposite, opposite.movementRight, opposite.movementRight._movementCapacity);
     if (stage2 > 0) left._movementcapacity_stage2 = reduced(left._potentialCapacity_stage2, stage2);
@@ -153,17 +140,14 @@ QueueFree computeMovementCapacities(Intersection& node) {
     }
     const QueueFree queueFree = computeRankTwoCapacities(node);
 
-    Approach &major1 = node.majorApproach1, &major2 = node.majorApproach2;
-    const MinorSide first{
-        node.minorApproach1, node.minorApproach2, major1, major2, queueFree, true};
-    const MinorSide second{
-        node.minorApproach2, node.minorApproach1, major2, major1, queueFree, false};
+    const double leftBy1 = leftByQueues(queueFree.major1), leftBy2 = leftByQueues(queueFree.major2);
+    const MinorSide sides[] = {
+        {node.minorApproach1, node.minorApproach2, node.majorApproach1, leftBy1, leftBy2},
+        {node.minorApproach2, node.minorApproach1, node.majorApproach2, leftBy2, leftBy1}};
     const bool tee = isTee(node);
-    computeRankThreeCapacities(node, first, second, tee);
-    if (!tee) {
-        rankFourCapacity(node, first);
-        rankFourCapacity(node, second);
-    }
+    for (const MinorSide& side : sides) rankThreeCapacity(node, side, tee);
+    if (!tee)
+        for (const MinorSide& side : sides) rankFourCapacity(node, side);
     return queueFree;
 }
 
