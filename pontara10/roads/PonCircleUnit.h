@@ -44,6 +44,8 @@ public:
 private:
     int FirstClockwise(int approach) const; // the next approach that has a link
     PointInfo AtBearing(double bearing, double radius) const;
+    // Of a lane's middle or inner edge. Those of an approach's bypass lie beyond the circle's own.
+    int LaneRadius(int lane, bool edge, int bypassOf) const;
     CirclePathPoint GetCircleEntryLine(int approach, int lane, LineInfo& line, bool edge) const;
     CirclePathPoint GetCircleExitLine(int approach, int lane, LineInfo& line, bool edge) const;
     void CountExitLanes(int approach, TLink& exit);

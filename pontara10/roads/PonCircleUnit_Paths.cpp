@@ -125,17 +125,17 @@ void TCircle::RecountLaneDirections() {
 
 // ---- lanes of the circle, its own and those of bypasses beyond them ----
 
+int TCircle::LaneRadius(int lane, bool edge, int bypassOf) const {
+    const int halves = edge ? 2 * lane : 2 * lane + 1, ownHalves = 2 * mCircleLanesNumber;
+    if (lane < mCircleLanesNumber)
+        return (mOutsideRadius - mInsideRadius) * halves / ownHalves + mInsideRadius;
+    const int bypassLanes = std::max(GetLink(bypassOf)->mRTIslandLanesNumber, 1);
+    return mOutsideRadius +
+           (halves - ownHalves) * (mLinkOutRadius[bypassOf] - mOutsideRadius) / (2 * bypassLanes);
+}
+
 CirclePathPoint TCircle::GetCircleEntryLine(int a, int lane, LineInfo& line, bool edge) const {
-    const int halves = edge ? 2 * lane : 2 * lane + 1;
-    int radius = 0;
-    if (lane < mCircleLanesNumber) {
-        radius =
-            (mOutsideRadius - mInsideRadius) * halves / (2 * mCircleLanesNumber) + mInsideRadius;
-    } else {
-        const int bypassLanes = std::max(GetLink(a)->mRTIslandLanesNumber, 1);
-        radius = mOutsideRadius + (halves - 2 * mCircleLanesNumber) *
-                                      (mLinkOutRadius[a] - mOutsideRadius) / (2 * bypassLanes);
-    }
+    const int radius = LaneRadius(lane, edge, a);
     const double angle = mEntryPointArcAngle[a];
     const PointInfo start = AtBearing(angle, radius);
     // Clockwise, against the traffic: the line along which a vehicle joins
@@ -145,17 +145,7 @@ CirclePathPoint TCircle::GetCircleEntryLine(int a, int lane, LineInfo& line, boo
 }
 
 CirclePathPoint TCircle::GetCircleExitLine(int a, int lane, LineInfo& line, bool edge) const {
-    const int halves = edge ? 2 * lane : 2 * lane + 1;
-    int radius = 0;
-    if (lane < mCircleLanesNumber) {
-        radius =
-            (mOutsideRadius - mInsideRadius) * halves / (2 * mCircleLanesNumber) + mInsideRadius;
-    } else {
-        const int before = FirstClockwise(a),
-                  bypassLanes = std::max(GetLink(before)->mRTIslandLanesNumber, 1);
-        radius = mOutsideRadius + (halves - 2 * mCircleLanesNumber) *
-                                      (mLinkOutRadius[before] - mOutsideRadius) / (2 * bypassLanes);
-    }
+    const int radius = LaneRadius(lane, edge, FirstClockwise(a));
     const double angle = mExitPointArcAngle[a];
     const PointInfo start = AtBearing(angle, radius);
     // Counter-clockwise, with the traffic
