@@ -30,17 +30,6 @@ void RepairTables(TimePlanBlock& plan) {
     for (auto& list : plan.mTimePlanPedHoldPhases)
         for (int i = 3; i >= 0; --i)
             if (list[i] < 0 || list[i] > kMaxPhaseId) PhaseIdsBlockDelete(list, i);
-    for (int phase = 1; phase <= kMaxPhaseId; ++phase)
-        plan.mTimePlanRings[phase] = plan.mTimePlanBarriers[phase] =
-            plan.mTimePlanPhasePosn[phase] = 0;
-    for (int b = 1; b <= 4; ++b)
-        for (int r = 1; r <= 4; ++r)
-            for (int k = 1; k <= 4; ++k)
-                if (const int phase = plan.mTimePlaneBarRingPosPhases[b][r][k]) {
-                    plan.mTimePlanRings[phase] = r;
-                    plan.mTimePlanBarriers[phase] = b;
-                    plan.mTimePlanPhasePosn[phase] = k;
-                }
     if (plan.RefPos > ref170) plan.RefPos = refGreen;
     if (plan.mTimePlanMainStreetOrientation < 0 || plan.mTimePlanMainStreetOrientation > 1)
         plan.mTimePlanMainStreetOrientation = 0;
@@ -68,6 +57,7 @@ void TCTimePlan::Install(std::unique_ptr<TBaseClass> self, RecordReader& reader)
         reader.Drop("signals that a timing plan names wrongly");
     std::sort(nodes.begin(), nodes.end());
     RepairTables(*this);
+    FindPhasePlaces();
     mTimePlanNodeNumber = static_cast<int32_t>(nodes.size());
     mTimePlanNodesIds.fill(0);
     for (std::size_t i = 0; i < nodes.size(); ++i) {

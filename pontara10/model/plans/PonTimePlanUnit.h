@@ -106,6 +106,7 @@ protected:
     std::unique_ptr<TCPhase> DuplicatePhase(const TCPhase& phase);
     void SetPhaseNodeIds();
     void PrunePedHoldPhases();
+    void FindPhasePlaces(); // in the rings, by the table of the barriers
 
     TCNetwork* mTimePlanNet = nullptr;
     IndexedArray<std::unique_ptr<TCPhase>, 1, kMaxPhaseId> mTimePlanPhases;

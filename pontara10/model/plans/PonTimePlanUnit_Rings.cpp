@@ -95,7 +95,7 @@ void TCTimePlan::setPhaseSeq(std::span<const bool> exceptions, bool automatic) {
     }
 }
 
-void TCTimePlan::UpdRingBarrs() {
+void TCTimePlan::FindPhasePlaces() {
     mTimePlanRings.fill(0);
     mTimePlanBarriers.fill(0);
     mTimePlanPhasePosn.fill(0);
@@ -107,6 +107,10 @@ void TCTimePlan::UpdRingBarrs() {
                     mTimePlanBarriers[phase] = b;
                     mTimePlanPhasePosn[phase] = k;
                 }
+}
+
+void TCTimePlan::UpdRingBarrs() {
+    FindPhasePlaces();
 
     bool freed = false;
     for (int p = 1; p <= kMaxPhaseId; ++p)
