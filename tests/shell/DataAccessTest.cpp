@@ -109,6 +109,7 @@ TEST_F(DataAccess, AnUndoneReadLeavesTheTimesAndDatesForTheNext) {
         EXPECT_EQ(net.NetNode(5)->GetLG(2, LN_THRU)->mLaneGroupVolume, 360);
         net.undoMang.PerformUndo();
         access.hide();
+        net.mNetworkIsChanged = false;
         prompts.answers.push_back({mrOk});
     }
     prompts.answers.clear();
