@@ -536,6 +536,18 @@ TYPED_TEST(SignalAnalysis, ALaneForBothTurnsOfAStemIsOneLane) {
     }
 }
 
+TYPED_TEST(SignalAnalysis, RightTurnsInALaneOfTheStemsLeftTurnHaveItsTrucks) {
+    const auto ratio = [](int trucks) {
+        TestSignal signal(TestSignal::Legs::NoNorthLeg);
+        signal.Lanes("NB", {2, 100}, {}, {0, 450, true});
+        signal.Node().*TypeParam::fields.approved.volumeAdjustments = true;
+        for (const int turn : {LN_LEFT_TURN, LN_RIGHT_TURN})
+            signal.Group("NB", turn).SetData(trucks, itHeavyVehicles);
+        return signal.Results<TypeParam>().MovementVolumeToCapacity(NB, LN_RIGHT_TURN);
+    };
+    EXPECT_NEAR(ratio(25) / ratio(0), TypeParam::is6th ? 1 / (1 - 0.0078 * 25) : 1.25, 0.001);
+}
+
 TYPED_TEST(SignalAnalysis, PedestriansMakeARightTurnPermittedAtTheStemOfAT) {
     TestSignal signal(TestSignal::Legs::NoNorthLeg);
     signal.Lanes("NB", {1, 130}, {}, {1, 95});

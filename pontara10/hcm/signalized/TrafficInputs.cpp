@@ -14,26 +14,13 @@ bool HasLanes(const TCLaneGroup* group) {
     return group && group->mLaneGroupLanesNumber > 0;
 }
 
-// The lane group in whose lanes a movement travels; null for none.
+// The lane group in whose lanes a movement travels, and whose detectors see it there; null for
+// none.
 const TCLaneGroup* CarrierOf(const ApproachSlots& slots, int movement) {
     const int k = LookupLocalApproachIndex(movement);
-    const TCLaneGroup *own = slots.LaneGroupOf(movement), *thru = slots.ColumnThruLaneGroups[k];
-    if (HasLanes(own)) return own;
-    if (IsRightMovement(movement)) return HasLanes(thru) ? thru : nullptr;
-    for (const TCLaneGroup* other :
-         {IsLeftMovement(movement) ? thru : slots.ColumnLeftLaneGroups[k],
-          static_cast<const TCLaneGroup*>(slots.ColumnRightLaneGroups[k])})
-        if (HasLanes(other)) return other;
-    return nullptr;
-}
-
-// The lane group whose detectors see a movement; null for none.
-const TCLaneGroup* DetectedBy(const ApproachSlots& slots, int movement) {
-    const int k = LookupLocalApproachIndex(movement);
-    const TCLaneGroup *own = slots.LaneGroupOf(movement), *thru = slots.ColumnThruLaneGroups[k];
-    if (HasLanes(own)) return own;
-    if (IsRightMovement(movement)) return HasLanes(thru) ? thru : slots.ColumnLeftLaneGroups[k];
-    if (IsLeftMovement(movement)) return thru ? thru : slots.ColumnRightLaneGroups[k];
+    for (const TCLaneGroup* group : {slots.LaneGroupOf(movement), slots.ColumnThruLaneGroups[k],
+                                     slots.ColumnLeftLaneGroups[k], slots.ColumnRightLaneGroups[k]})
+        if (HasLanes(group)) return group;
     return nullptr;
 }
 
@@ -114,18 +101,18 @@ void TakeOutUnsignalised(T_HCM6th_SIGNAL_IN& in, int movement, const TCLaneGroup
 } // namespace
 
 template <class E>
-double TrafficCharacteristics<E>::GetSatFlow(const TCLaneGroup& group, double percentHeavy,
+double TrafficCharacteristics<E>::GetSatFlow(const TCLaneGroup& group, const TCLaneGroup& carrier,
                                              SignalCaller caller) {
     const TCNetwork& net = group.LaneGroupNet();
     const TCApproach& approach = group.LaneGroupApproach();
     const double flow = (net.mUseBaseSatFlowRate ? net.mBaseSaturationFlowRate : group.mIdealFlow) *
                         LaneWidthFactor(LengthInFeet(net, group.mLaneWidth));
     if constexpr (E::is6th) {
-        return flow * HeavyVehicleAndGradeFactor(percentHeavy, approach.mGrade) *
+        return flow * HeavyVehicleAndGradeFactor(carrier.mHeavyVehicles, approach.mGrade) *
                (approach.Node().bCBD ? 0.9 : 1.0) * WorkZoneFactor(approach, caller);
     } else {
         // of all the traffic in its lanes; the factor counts each as two cars
-        const double percentInLanes = 100 / group.mHeavyVehFactor - 100;
+        const double percentInLanes = 100 / carrier.mHeavyVehFactor - 100;
         return flow * net.HeavyVehAdjustmentFactor(percentInLanes) * group.mApproachGradeFactor *
                group.mAreaTypeFactor;
     }
@@ -165,7 +152,7 @@ void TrafficCharacteristics<E>::GetTrafficCharacteristics(const SignalReading<E>
                 group.*E::fields.rightTurnInfluence == 1 ? "Yes" : "No";
             in.IntInitialQueN[1][m] = Single(group.mInitialQueue);
             in.IntSpeedLimitN[1][m] = Single(speed);
-            in.IntSatFlowN[1][m] = Single(GetSatFlow(group, in.IntPctHeavyVehN[1][m], caller));
+            in.IntSatFlowN[1][m] = Single(GetSatFlow(group, carrier ? *carrier : group, caller));
             in.IntLaneGroupVolumeUseN[1][m] = "Not used";
             in.IntLaneGroupVolumeN[1][m][2] = in.IntLanesN[1][m] == 1 ? 0 : in.IntVolumeN[1][m];
         }
@@ -190,7 +177,7 @@ void ApproachCharacteristics<E>::GetApproachCharacteristics(const SignalReading<
             in.IntParkingPresenceN[1][m] = group->mIsParking ? "Yes" : "No";
         in.IntParkingManeuversN[1][m] = group->mIsParking ? group->mParkingNumber : 0;
         in.IntBusStopRateN[1][m] = group->mBusStops;
-        if (const TCLaneGroup* detected = DetectedBy(slots, m)) {
+        if (const TCLaneGroup* detected = CarrierOf(slots, m)) {
             // The engine takes 1 foot for a detector that gives a pulse, as those do that only
             // call. Without any, too, somebody has to call: it would never serve the movement.
             const double zone =

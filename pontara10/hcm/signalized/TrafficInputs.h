@@ -7,8 +7,9 @@
 template <class E> struct TrafficCharacteristics {
     static void GetTrafficCharacteristics(const SignalReading<E>& reading);
     // Of one lane, veh/h, before the engine's factors for turns, parking, buses, pedestrians and
-    // lane use.
-    static double GetSatFlow(const TCLaneGroup& group, double percentHeavy, SignalCaller caller);
+    // lane use. The carrier has the lanes in which the group travels.
+    static double GetSatFlow(const TCLaneGroup& group, const TCLaneGroup& carrier,
+                             SignalCaller caller);
 };
 
 template <class E> struct ApproachCharacteristics {
