@@ -252,10 +252,6 @@ bool ApproachSlots::IsStem(int k) const {
            (IsCurrentNodeThreeLegged() || !ColumnThruLaneGroups[k] || laneIsSplit[k]);
 }
 
-bool ApproachSlots::IsLocalApproachComplete(int k) const {
-    return ColumnLeftLaneGroups[k] && ColumnThruLaneGroups[k] && ColumnRightLaneGroups[k];
-}
-
 bool ApproachSlots::FollowsInOrder(int k, Turning turning) const {
     for (int next = k + 1; next <= k + 3; ++next)
         if (const int id = GetApproachIndex(next); id != -1)
@@ -287,20 +283,6 @@ int ApproachSlots::GetCurrentLocalIndex(const TCLaneGroup* group) const {
         if (AreLaneGroupsEqual(group, joined[k]))
             return MovementJoinedBy(group->mLaneGroupDirection, k);
     return -1;
-}
-
-bool ApproachSlots::DoesCurrentLaneGroupExist(int movement, bool flagPhaseSettings) const {
-    const int k = LookupLocalApproachIndex(movement);
-    if (k < 0 || !IsStem(k) || IsLocalApproachComplete(k)) return LaneGroupOf(movement) != nullptr;
-    if (IsRightMovement(movement)) return !flagPhaseSettings && ColumnRightLaneGroups[k];
-    return IsThruMovement(movement) == flagPhaseSettings &&
-           (ColumnLeftLaneGroups[k] || ColumnThruLaneGroups[k]);
-}
-
-TCLaneGroup* ApproachSlots::GetCurrentLaneGroup(int movement, bool flagPhaseSettings) const {
-    if (!DoesCurrentLaneGroupExist(movement, flagPhaseSettings)) return nullptr;
-    const int k = LookupLocalApproachIndex(movement);
-    return IsStem(k) && IsThruMovement(movement) ? ColumnLeftLaneGroups[k] : LaneGroupOf(movement);
 }
 
 // ---- phases ----

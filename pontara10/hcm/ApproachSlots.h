@@ -45,7 +45,6 @@ public:
     }
     // of a T, also where the other street is one-way and so has only one approach
     bool IsStem(int k) const;
-    bool IsLocalApproachComplete(int k) const;
     bool JoinsTurns(int k) const { return joined[k]; } // two to one side are analysed as one
     const TCLaneGroup* JoinedTurn(int k) const { return joined[k]; } // see MovementJoinedBy
 
@@ -57,10 +56,6 @@ public:
     // By movement number; a number that is no movement finds nothing
     TCLaneGroup* LaneGroupOf(int movement) const;
     int GetCurrentLocalIndex(const TCLaneGroup* group) const; // its movement, -1 for none
-    // The stem of a T runs in one phase, that of its left turn: the phase settings ask for it as a
-    // through movement.
-    bool DoesCurrentLaneGroupExist(int movement, bool flagPhaseSettings) const;
-    TCLaneGroup* GetCurrentLaneGroup(int movement, bool flagPhaseSettings) const;
 
     // The first phases of an approach's left and through lane groups, 0 for none
     struct Phases {

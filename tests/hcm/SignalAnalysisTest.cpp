@@ -434,6 +434,16 @@ TYPED_TEST(SignalAnalysis, AOneWayStreetWithoutLeftTurnsGetsItsGreen) {
     EXPECT_LT(r.TimerGroupStorageRatio[1][2][2], 1);
 }
 
+// The street opposite is one-way. The right turn also runs with the left turn of the cross street.
+TYPED_TEST(SignalAnalysis, WhereNobodyDrivesStraightOnBothTurnsMayHavePhasesOfTheirOwn) {
+    TestSignal signal;
+    signal.Lanes("EB", {1, 60}, {}, {1, 45});
+    signal.Phases("EB", LN_RIGHT_TURN, {4, 5}, {});
+    const auto& r = signal.Results<TypeParam>();
+    EXPECT_EQ(r.PhaseMaxGreenN[1][4], signal.Phase(4).GetGreen() / 10.0);
+    EXPECT_EQ(r.PhaseMaxGreenN[1][7], signal.Phase(7).GetGreen() / 10.0);
+}
+
 // Phases 4 and 7, the street's own and that of its left turn, run side by side until the longer one
 // ends.
 TYPED_TEST(SignalAnalysis, AStreetWhoseOtherSideIsClosedKeepsItsGreen) {

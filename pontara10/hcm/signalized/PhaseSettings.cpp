@@ -16,13 +16,6 @@ float Seconds(int tenths) {
     return static_cast<float>(tenths) / 10;
 }
 
-// The phase of the plan that serves the group. The left turn of a street that ends here has two of
-// them when it is both protected and permitted.
-const TCPhase* Serving(const TCLaneGroup& group, int phase) {
-    return group.HasPhase(phase, SIM_PERMITTED) ? group.GetNode().Plan()->GetCPhaseObject(phase)
-                                                : SinglePrimePhase(group);
-}
-
 bool ServesApproach(const ApproachSlots& slots, int k, int phase) {
     const auto runs = [phase](const TCLaneGroup* group) {
         return group &&
@@ -35,24 +28,12 @@ bool ServesApproach(const ApproachSlots& slots, int k, int phase) {
 // The plan's phase that the engine knows as this one; null where the engine is to have none.
 const TCPhase* TimingOf(const ApproachSlots& slots, int phase) {
     if (GetPhaseLeftModeN(slots, phase).empty()) return nullptr;
-    // Nobody comes towards a stem, so all of it has the green of its street, also where the plan
-    // gives its left turn a phase beside that.
-    if (const int stem = LookupLocalApproachIndex(phase);
-        slots.IsStem(stem) && ServesApproach(slots, stem, phase))
-        return slots.ColumnApproaches[stem]->Node().Plan()->GetCPhaseObject(phase);
-    const TCLaneGroup* group = slots.GetCurrentLaneGroup(phase, true);
-    const TCPhase* timing = group ? Serving(*group, phase) : nullptr;
-    if (timing || IsLeftMovement(phase)) return timing;
-
-    // A stem may have no left turn to go by (a one-way street is one too), and another approach no
-    // through movement.
     const int k = LookupLocalApproachIndex(phase);
-    for (const TCLaneGroup* other : {slots.ColumnThruLaneGroups[k], slots.ColumnRightLaneGroups[k],
-                                     slots.ColumnLeftLaneGroups[k]})
-        if (const TCPhase* serving = other ? Serving(*other, phase) : nullptr;
-            serving && (slots.IsStem(k) || serving->mPhaseId == phase))
-            return serving;
-    return nullptr;
+    if (ServesApproach(slots, k, phase))
+        return slots.ColumnApproaches[k]->Node().Plan()->GetCPhaseObject(phase);
+    // The plan may know the green of a street that ends here by the number of its left turn.
+    const TCLaneGroup* left = slots.IsStem(k) ? slots.ColumnLeftLaneGroups[k] : nullptr;
+    return left ? SinglePrimePhase(*left) : nullptr;
 }
 
 // Tenths of a second. The plan may give the left turn of a stem a phase beside that of its street,
