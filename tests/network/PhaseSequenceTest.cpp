@@ -91,7 +91,7 @@ struct Signals : EditorNetwork {
                 ForEachLaneGroup(*signal, [&](const TSLaneGroup& other) {
                     for (const auto green : kGreens)
                         for (const auto otherGreen : kGreens)
-                            if (NeedPhasesApart(one, green, other, otherGreen) &&
+                            if (Collide(one, green, other, otherGreen) &&
                                 RunTogether(*signal->SPlan(), one.mControlPhaseIds[green],
                                             other.mControlPhaseIds[otherGreen]))
                                 found += name(one) + " and " + name(other) + "; ";
@@ -343,6 +343,16 @@ TEST(PhaseSequence, GivesNoPhaseOfItsOwnToWhoTurnsBack) {
     signals.SetTurn(signal, NB, LN_RIGHT_TURN, "pt+ov");
     EXPECT_EQ(signal.GetLaneGroupTurnType(NB, LN_RIGHT_TURN), R_PROT_OVER_TURN_TYPE);
     EXPECT_EQ(signal.SPlan()->mTimePlanCycle, cycle);
+
+    // He waits for the right turn, unless he has an arrow as well.
+    TCLaneGroup& back = *signal.GetLG(WB, LN_U_TURN);
+    const SIM_PhaseIdsBlock arrow = signal.GetLG(WB, LN_LEFT_TURN)->ProtPhases();
+    for (const SIM_ProtPermPhaseType green : {SIM_PERMITTED, SIM_PROTECTED}) {
+        const bool isProtected = green == SIM_PROTECTED;
+        back.SetPhases(isProtected ? arrow : SIM_PhaseIdsBlock{},
+                       isProtected ? SIM_PhaseIdsBlock{} : arrow, false);
+        EXPECT_EQ(signal.PhaseBlockConflicts(arrow.ids.items, green, WB, LN_U_TURN), isProtected);
+    }
 }
 
 // At the end of a ramp, say, where nobody drives straight on

@@ -12,12 +12,13 @@ inline bool PathsMeet(const TCLaneGroup& one, const TCLaneGroup& other) {
 }
 
 // Whether a turn that is only permitted waits for another movement that it meets: for who comes
-// towards it, and where both enter one leg, for who turns less to the right.
+// towards it, and where both enter one leg, for who turns less to the right. Who turns back also
+// waits for right turns.
 inline bool WaitsFor(const TCLaneGroup& turn, const TCLaneGroup& other) {
     const int from = turn.mLaneGroupApproachId;
     const int exit = ApproachStepsBetween(from, turn.mDestinationApproachId);
     const int otherEntry = ApproachStepsBetween(from, other.mLaneGroupApproachId);
-    const bool comesTowards = otherEntry >= 3 && otherEntry <= 5;
+    const bool comesTowards = otherEntry >= (exit == 0 ? 1 : 3) && otherEntry <= 5;
     return (comesTowards && exit <= 4 && exit < otherEntry) ||
            (turn.mDestinationApproachId == other.mDestinationApproachId &&
             exit > ApproachStepsBetween(other.mLaneGroupApproachId, other.mDestinationApproachId));
@@ -29,16 +30,6 @@ inline bool Collide(const TCLaneGroup& one, SIM_ProtPermPhaseType green, const T
                     SIM_ProtPermPhaseType otherGreen) {
     return PathsMeet(one, other) && !(green == SIM_PERMITTED && WaitsFor(one, other)) &&
            !(otherGreen == SIM_PERMITTED && WaitsFor(other, one));
-}
-
-// Nobody gives up a green for who turns back by permission: he finds his gap.
-inline bool NeedPhasesApart(const TCLaneGroup& one, SIM_ProtPermPhaseType green,
-                            const TCLaneGroup& other, SIM_ProtPermPhaseType otherGreen) {
-    const auto turnsBack = [](const TCLaneGroup& group, SIM_ProtPermPhaseType itsGreen) {
-        return itsGreen == SIM_PERMITTED && group.mLaneGroupDirection == LN_U_TURN;
-    };
-    return !turnsBack(one, green) && !turnsBack(other, otherGreen) &&
-           Collide(one, green, other, otherGreen);
 }
 
 // The phase that a movement usually gets; the first other one of the plan's rings where it would be

@@ -186,7 +186,7 @@ bool HasItsWay(const TCSignal& node, const TCLaneGroup& group, SIM_ProtPermPhase
             for (const SIM_ProtPermPhaseType otherGreen : {SIM_PROTECTED, SIM_PERMITTED})
                 if (const TCLaneGroup* other = approach->GetLaneGroup(movement);
                     other && other->HasPhase(phase, otherGreen) &&
-                    NeedPhasesApart(group, green, *other, otherGreen))
+                    Collide(group, green, *other, otherGreen))
                     return false;
     return true;
 }

@@ -174,7 +174,7 @@ bool CollideSideBySide(const TSTimePlan& plan, int barrier) {
         });
         for (const auto& [one, green] : byRing[1])
             for (const auto& [other, otherGreen] : byRing[2])
-                if (NeedPhasesApart(*one, green, *other, otherGreen)) return true;
+                if (Collide(*one, green, *other, otherGreen)) return true;
     }
     return false;
 }
