@@ -327,8 +327,13 @@ void StudyCombinedFile::ReadLanes() {
     if (!std::ranges::all_of(titles, IsLaneTitle))
         return Tell("Bad lane column title string, unable to import KTDF Links.");
 
+    // First those that end the sharing of before, which others say anew
+    Section lines(section->begin() + 1, section->end());
+    std::ranges::stable_partition(lines, [&](const Fields& line) {
+        return FieldAt(line, ColumnOf(titles, "RECORDNAME")) == "Lanes";
+    });
     Complaints skipped;
-    for (const Fields& line : std::span(*section).subspan(1)) {
+    for (const Fields& line : lines) {
         if (line.size() > titles.size()) {
             Tell(kMalformedLinks);
             break;
@@ -396,7 +401,6 @@ void StudyCombinedFile::ApplyLaneField(const std::string& record, Approach& appr
     };
     if (record == "Lanes") {
         store(value.value_or(0), approach.leftLanes, approach.thruLanes, approach.rightLanes);
-        // those that are shared have cells on a line further down
         approach.sharing.SetQuietly(0);
         store(0, approach.leftShare, approach.thruShare, approach.rightShare);
     }

@@ -264,7 +264,7 @@ TEST(CombinedFile, AClosedStreetsTurnsGoAndCountsStayWhereTheNetworkHasNone) {
     const std::string head =
         "[Network]\nN\nRECORDNAME,DATA\nScenarioTime,5:00 pm\n\n[Nodes]\nN\nINTID,TYPE\n12,0\n\n"
         "[Links]\nL\n\n[Lanes]\nL\nRECORDNAME,INTID,SBL,SBT,SBR,NBT,EBT,EBR\n";
-    Read(study, head + "Lanes,12,0,1,1,1,2,0\nShared,12,,1,,,2,\nVolume,12,31,402,17,365,810,66\n");
+    Read(study, head + "Shared,12,,1,,,2,\nLanes,12,0,1,1,1,2,0\nVolume,12,31,402,17,365,810,66\n");
     const Intersection& site = *study.FindIntersection(12);
     const Approach &north = *site.FindApproach(kNorthbound),
                    &south = *site.FindApproach(kSouthbound), &east = *site.FindApproach(kEastbound);
