@@ -169,8 +169,10 @@ SIM_PhaseIdsBlock GreenOfApproach(const TCSignal& node, const TCApproach& approa
                                   const TCLaneGroup& main) {
     const SIM_PhaseIdsBlock& own = main.ProtPhases();
     if (main.mLaneGroupDirection == LN_THRU && !Empty(own)) return own;
-    for (const auto& group : approach.lngrps)
-        if (group && group->PermPhases()[0] > 0) return group->PermPhases();
+    for (int movement = LN_LEFT_TURN_2; movement <= LN_RIGHT_TURN_2; ++movement)
+        if (const TCLaneGroup* group = approach.GetLaneGroup(movement);
+            group && group->PermPhases()[0] > 0)
+            return group->PermPhases();
     const int slot = approach.mApproachId;
     if (!Empty(own) && own[0] != node.DefaultProtectedLeftPhase(slot)) return own;
     SIM_PhaseIdsBlock usual{};
@@ -198,18 +200,26 @@ SIM_PhaseIdsBlock Without(SIM_PhaseIdsBlock phases, const SIM_PhaseIdsBlock& oth
     return phases;
 }
 
-// The right turn that overlaps with a left turn follows it into its new phases.
-void KeepOverlap(const TCSignal& node, const TCLaneGroup& left, const SIM_PhaseIdsBlock& former) {
+// A right turn that has no other green than an overlap is permitted where that ends.
+void SetOverlap(TCSignal& node, TCLaneGroup& right, const SIM_PhaseIdsBlock& prot) {
+    right.SetPhases(prot, right.PermPhases(), right.mIsFlashingYellowArrow);
+    if (Empty(prot) && Empty(right.PermPhases()))
+        node.SetLaneGroupTurnType(right.mLaneGroupApproachId, right.mLaneGroupDirection, "Perm");
+}
+
+// The right turn that overlaps with a left turn follows it into its new phases. Where the left turn
+// has no arrow any more, the overlap ends.
+void KeepOverlap(TCSignal& node, const TCLaneGroup& left, const SIM_PhaseIdsBlock& former) {
     const SIM_PhaseIdsBlock& now = left.ProtPhases();
     TCLaneGroup* right = MovementBack(node, left);
-    if (!right || right->mLaneGroupDirection < LN_RIGHT_TURN || Empty(former) || Empty(now) ||
+    if (!right || right->mLaneGroupDirection < LN_RIGHT_TURN || Empty(former) ||
         Same(former, now) || !ContainsAll(right->ProtPhases(), former))
         return;
     SIM_PhaseIdsBlock prot = Without(right->ProtPhases(), former);
     for (const int phase : now.ids)
         if (phase > 0 && !HasItsWay(node, *right, SIM_PROTECTED, phase)) return;
     PhaseIdsBlockAddAll(prot, now);
-    right->SetPhases(prot, right->PermPhases(), right->mIsFlashingYellowArrow);
+    SetOverlap(node, *right, prot);
 }
 
 // Right turns that overlap with the left turns of a street have the green of its sides while these
@@ -225,12 +235,7 @@ void EndOverlaps(TCSignal& node, const TCLaneGroup& main, const TCLaneGroup& onc
                 right && right->mLaneGroupDirection >= LN_RIGHT_TURN)
                 rights.emplace_back(right, Without(right->ProtPhases(), side->ProtPhases()));
         }
-    for (const auto& [right, prot] : rights) {
-        right->SetPhases(prot, right->PermPhases(), right->mIsFlashingYellowArrow);
-        if (Empty(prot) && Empty(right->PermPhases()))
-            node.SetLaneGroupTurnType(right->mLaneGroupApproachId, right->mLaneGroupDirection,
-                                      "Perm");
-    }
+    for (const auto& [right, prot] : rights) SetOverlap(node, *right, prot);
 }
 
 } // namespace
@@ -305,8 +310,12 @@ void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& t
     const NetTrans together(GetNodeNet());
     const SIM_PhaseIdsBlock former = group->ProtPhases();
     group->SetPhases(prot, perm, flashing);
-    KeepOverlap(*this, *group, former);
     const bool wasSplit = movement < LN_THRU && !Empty(former) && Same(former, main.ProtPhases());
+    if (!wasSplit || !Empty(prot)) KeepOverlap(*this, *group, former);
+    // Who turned back in an arrow's phase goes on in the green of his street.
+    if (TCLaneGroup* back = approach->GetLaneGroup(LN_U_TURN);
+        back && !Empty(former) && !Same(former, prot) && Same(back->PermPhases(), former))
+        back->SetPhases({}, green, false);
     if (const TCLaneGroup* oncoming = MovementBack(*this, main);
         wasSplit && !Same(former, group->ProtPhases()) && InUse(oncoming))
         EndOverlaps(*this, main, *oncoming);

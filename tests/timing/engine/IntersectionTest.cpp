@@ -249,7 +249,32 @@ TEST(Intersection, AnOverlapFollowsItsLeftTurn) {
             << after;
     }
     choose("NB", LN_LEFT_TURN, "Perm"); // which leaves nothing to overlap with
-    EXPECT_NE(right.ProtPhases()[1], 0);
+    EXPECT_EQ(right.ProtPhases()[1], 0);
+    choose("NB", LN_LEFT_TURN, "Prot");
+    choose("EB", LN_RIGHT_TURN, "Over");
+    choose("NB", LN_LEFT_TURN, "Perm");
+    EXPECT_STREQ(TCSignal::TurnTypeName(
+                     signal.GetLaneGroupTurnType(NetworkBuilder::Slot("EB"), LN_RIGHT_TURN)),
+                 "Perm");
+}
+
+// Nobody else has the arrow's phase then.
+TEST(Intersection, WhoTurnsBackDoesNotKeepTheArrowOfTheLeftTurns) {
+    for (const char* without : {"Perm", "Split"}) {
+        N1 n1;
+        TSSignal& signal = n1.signal();
+        const auto choose = [&](const char* type) {
+            signal.SetLaneGroupTurnType(NetworkBuilder::Slot("NB"), LN_LEFT_TURN, type);
+        };
+        TSLaneGroup &left = Turn(signal, "NB", LN_LEFT_TURN), &back = Turn(signal, "NB", LN_U_TURN);
+        GiveLane(n1, left, 100);
+        choose("Prot");
+        back.SetData(8, itVolume);
+        const int arrow = left.PhaseId(SIM_PROTECTED, 0);
+        ASSERT_EQ(back.PhaseId(SIM_PERMITTED, 0), arrow);
+        choose(without);
+        EXPECT_EQ(n1.plan().GetCPhaseObject(arrow), nullptr) << without;
+    }
 }
 
 // Who turns right out of the west leg enters the street that those from the north drive along.
