@@ -231,6 +231,47 @@ TEST(Hcm2000Roundabout, FlowsInFrontOfEachEntryAndBothBounds) {
     EXPECT_EQ(GetUnsigMaxVC(town.Stop()), town.Leg(EB).UNS_Vc[1]);
 }
 
+// Northbound 885 vehicles an hour come, 941 in the busiest quarter of an hour, and 497 get in.
+TEST(Hcm2000Roundabout, OnlyAFullEntryHasMoreThanTheUsualDelay) {
+    Town town;
+    LayPublishedRoundabout(town);
+    const auto measures = [&](int leg) {
+        TMOEReportInfo info;
+        town.Group(leg, LN_THRU).UpdateMoeReportInfo(info, false, true);
+        return info;
+    };
+    PerformUnsigCalc(town.Stop());
+    EXPECT_EQ(measures(NB).delayPerc, 5.0 * measures(NB).unVolume);
+    EXPECT_EQ(measures(NB).unservedVehs, 0);
+    town.Group(NB, LN_THRU).SetData(700, itVolume);
+    PerformUnsigCalc(town.Stop());
+    const TMOEReportInfo full = measures(NB);
+    const double c = 497, x = 885 / 0.94 / c;
+    const double delay =
+        3600 / c + 225 * (x - 1 + std::sqrt((x - 1) * (x - 1) + 3600 / c * x / 112.5)) + 5;
+    EXPECT_NEAR(full.delayPerc / full.unVolume, delay, 0.01 * delay);
+    EXPECT_NEAR(full.unservedVehs / full.unVolume, 1 - 1 / x, 0.005);
+    EXPECT_EQ(measures(SB).delayPerc, 5.0 * measures(SB).unVolume);
+}
+
+TEST(Hcm2000Stops, WhoGetsNoTurnIsCountedAsUnserved) {
+    Town town;
+    const auto unserved = [&](int leg, int movement) {
+        PerformUnsigCalc(town.Stop());
+        TMOEReportInfo info;
+        town.Group(leg, movement).UpdateMoeReportInfo(info, false, true);
+        return info.unservedVehs;
+    };
+    LayPublishedTee(town, 250, 150);
+    EXPECT_EQ(unserved(NB, LN_LEFT_TURN), 0);
+    town.Change([&] { town.build.Leg(1, "NB", {1, 200}, {}, {0, 400, true}); });
+    EXPECT_NEAR(unserved(NB, LN_LEFT_TURN), 600 - 600 / (200 / 274.0 + 400 / 750.0), 1);
+    LayPublishedAllWayTee(town, 100, 0);
+    EXPECT_EQ(unserved(WB, LN_THRU), 0);
+    town.Change([&] { town.build.Leg(1, "WB", {}, {1, 900}, {}); });
+    EXPECT_NEAR(unserved(WB, LN_THRU), 900 - 900 / town.Leg(WB).UNS_Vc[1], 1);
+}
+
 TEST(Hcm2000, WhereStreetsOnlyMergeAndNobodyHasASignNobodyWaits) {
     Town town;
     town.Change([&] {
@@ -308,7 +349,7 @@ TEST(Hcm2000Stops, TheSignOfALegThatNobodyArrivesByDoesNotCount) {
     EXPECT_EQ(delayWithout(SB, {NB, EB, WB}), allWay);
 }
 
-TEST(Hcm2000Stops, TrafficWithoutLanesHasNeitherDelayNorRatio) {
+TEST(Hcm2000Stops, TrafficWithoutLanesHasNeitherDelayNorRatioNorQueue) {
     Town town;
     LayPublishedTee(town, 250, 150);
     town.Change([&] { town.build.Leg(1, "NB", {0, 40}, {}, {0, 120}); });
@@ -316,6 +357,8 @@ TEST(Hcm2000Stops, TrafficWithoutLanesHasNeitherDelayNorRatio) {
     const TSLaneGroup& left = town.Group(NB, LN_LEFT_TURN);
     EXPECT_EQ(left.UNS_Delay, THCMUnsigAnalysis::kNoCapacity);
     EXPECT_EQ(left.uns_volCap, THCMUnsigAnalysis::kNoCapacity);
+    EXPECT_EQ(left.UNS_Queue, THCMUnsigAnalysis::kNoCapacity);
+    EXPECT_EQ(GetUnsigMaxVC(town.Stop()), THCMUnsigAnalysis::kNoCapacity);
 }
 
 TEST(Hcm2000Stops, UTurnsCountWithTheLeftTurns) {

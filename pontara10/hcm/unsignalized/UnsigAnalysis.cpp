@@ -1,6 +1,9 @@
 #include "UnsigAnalysis.h"
 #include "CommonExceptionsUnit.h"
+#include "DrawnNetwork.h"
 #include "PonApproachIds.h"
+#include "PonNetworkSUnit.h"
+#include "RoundaboutCalc.h"
 #include <cmath>
 
 namespace {
@@ -34,6 +37,9 @@ void PerformUnsigCalc(TCUnsig& node) {
 
 double GetUnsigMaxVC(const TCUnsig& node) {
     double highest = 0;
+    ForEachLaneGroup(node, [&](const TSLaneGroup& group) { // one may have no lane
+        highest = std::max(highest, group.uns_volCap);
+    });
     ForEachApproach(node, [&](const TSApproach& approach) {
         highest =
             std::max(highest, node.UNS_IntType == uCircle ? approach.UNS_Vc[1]
@@ -292,5 +298,21 @@ void THCMUnsigAnalysis::CalcRoundabout() const {
             entry.UNS_cSH[bound] = capacity;
             entry.UNS_Vc[bound] = capacity > 0 ? entry.UNS_VolTotal / capacity : kNoCapacity;
         }
+    });
+    FindFullEntries();
+}
+
+// These bounds of capacity tell no delays. A full entry has those of the later method.
+void THCMUnsigAnalysis::FindFullEntries() const {
+    RoundaboutCalc<Hcm2010> circle(static_cast<TSNetwork&>(node->GetNodeNet()).Drawn().Terrain());
+    if (!circle.Analyse(node->mNodeId).empty()) return;
+    ForEachLaneGroup(*node, [&](TSLaneGroup& group) {
+        const HCM2010_SIM_RoundaboutLeg& leg = circle.mRoundaboutLegs[group.mLaneGroupApproachId];
+        if (leg.mMaxVolumeToCapacity <= 1) return;
+        group.UNS_Delay = leg.mApproachDelay;
+        double unserved = 0;
+        for (const auto& lane : leg.mRoundaboutLanes)
+            unserved += lane.mVehFlowRate * UnservedShare(lane.mVolumeToCapacity);
+        group.unservedShare = unserved / leg.mApproachVehFlowRate;
     });
 }

@@ -24,6 +24,9 @@ public:
         double critical, followUp;
     };
     static double PotentialCapacity(double conflictingFlow, Headways headways);
+    static double UnservedShare(double volumeToCapacity) {
+        return volumeToCapacity > 1 ? 1 - 1 / volumeToCapacity : 0;
+    }
 
 private:
     using Slot = DataDirections::Slot;
@@ -42,6 +45,7 @@ private:
     void AssignLaneFlows();
     void SetGapParameters(Slot slot, TSLaneGroup& group) const;
     void CalcRoundabout() const;
+    void FindFullEntries() const;
     int Position(Slot slot) const { return DataDirections::Position(slot, majorStreet); }
     bool IsMinor(Slot slot) const { return Position(slot) >= 2; }
     double Hours() const;

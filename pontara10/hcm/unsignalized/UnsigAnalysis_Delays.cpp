@@ -155,19 +155,22 @@ bool THCMUnsigAnalysis::SpreadLaneResults(Slot slot, const TSApproach& approach)
     bool allHaveLanes = true;
     const bool isFree = dirs.IsFree(slot);
     dirs.ForEachTurn(slot, [&](SIM_MovementType turn, TSLaneGroup& group) {
-        double delay = 0;
+        double delay = 0, unserved = 0;
         bool served = true;
         for (int lane = 1; lane <= approach.UNS_totLanes; ++lane) {
-            if (group.mLGLaneVolume[lane] == 0 || (isFree && turn == SIM_LEFT_MOVEMENT)) continue;
+            if (group.mLGLaneVolume[lane] == 0) continue;
+            unserved += group.mLGLaneVolume[lane] * UnservedShare(approach.UNS_Vc[lane]);
+            if (isFree && turn == SIM_LEFT_MOVEMENT) continue;
             served &= approach.mUnsigLaneDelay[lane] < kNoCapacity;
             delay += group.mLGLaneVolume[lane] * approach.mUnsigLaneDelay[lane];
             group.UNS_Queue = std::max(group.UNS_Queue, approach.UNS_Queue[lane]);
             group.uns_volCap = std::max(group.uns_volCap, approach.UNS_Vc[lane]);
         }
         if (group.UNSHourlyFlowRate <= 0) return;
+        group.unservedShare = unserved / group.UNSHourlyFlowRate;
         if (!isFree) group.UNS_Delay = MeanDelay(delay, group.UNSHourlyFlowRate, served);
         if (std::ranges::max(group.mLGLaneVolume) > 0) return;
-        group.UNS_Delay = group.uns_volCap = kNoCapacity;
+        group.UNS_Delay = group.UNS_Queue = group.uns_volCap = kNoCapacity;
         allHaveLanes = false;
     });
     return allHaveLanes;
@@ -179,8 +182,10 @@ void THCMUnsigAnalysis::CalcApproachDelays() const {
     dirs.ForEachLeg([&](Slot slot, TSApproach& approach) {
         bool served = SpreadLaneResults(slot, approach);
         TSLaneGroup* uTurn = approach.GetLG(LN_U_TURN);
-        if (const TSLaneGroup* carrier = CarrierOfUTurns(slot); uTurn && carrier)
+        if (const TSLaneGroup* carrier = CarrierOfUTurns(slot); uTurn && carrier) {
             uTurn->UNS_Delay = carrier->UNS_Delay;
+            uTurn->unservedShare = carrier->unservedShare;
+        }
         double delay = 0, flow = 0;
         for (int lane = 1; lane <= approach.UNS_totLanes; ++lane) {
             if (approach.mUnsigLaneVolume[lane] == 0) continue;

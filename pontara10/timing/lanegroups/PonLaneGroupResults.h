@@ -101,6 +101,7 @@ struct LaneGroupUnsignalised {
     double UNS_tF = 0;
     IndexedArray<double, 0, 2> UNS_px{}, UNS_Vc{}, UNS_Vcu{};
     double UNS_p0 = 0, UNS_p0I = 0, UNS_cM = 0, UNS_Delay = 0, UNS_Queue = 0, uns_volCap = 0;
+    double unservedShare = 0; // of its traffic, beyond the capacity of the lanes; 0 to 1
 };
 
 // The HCM 2000 signalised method. Arrays of two hold protected and permitted; times are seconds.

@@ -309,8 +309,9 @@ void UnsignalisedMeasures(const TSLaneGroup& group, TMOEReportInfo& info) {
     const double volume = info.unVolume;
     const auto& node = static_cast<const TCUnsig&>(group.GetNode());
     if (node.mUnsigNodeType == CIRCLE_CONTROLLER_TYPE) {
-        info.delayPerc = kAtRoundabout * volume;
+        info.delayPerc = std::max(kAtRoundabout, group.UNS_Delay) * volume;
         info.mMOEStops = info.unVolume;
+        info.unservedVehs = group.unservedShare * volume;
         return;
     }
     const TSApproach& approach = group.SLaneGroupSApproach();
@@ -321,14 +322,15 @@ void UnsignalisedMeasures(const TSLaneGroup& group, TMOEReportInfo& info) {
         const int assigned = group.mAssignedSharedVolumes[m];
         if (!movement || assigned <= 0) continue;
         stops += assigned * std::min(movement->UNS_Delay / 5, 1.0);
+        info.unservedVehs += assigned * movement->unservedShare;
         if (movement->UNS_Delay >= kNoCapacity)
             info.lacksDelay = true;
         else
             info.delayPerc += assigned * movement->UNS_Delay;
     }
     if (group.mLGTotalVolume > 0) {
-        info.delayPerc *= volume / group.mLGTotalVolume;
-        stops *= volume / group.mLGTotalVolume;
+        for (double* sum : {&info.delayPerc, &info.unservedVehs, &stops})
+            *sum *= volume / group.mLGTotalVolume;
     }
     switch (approach.mApproachUnsigType) {
     case UNSIGNAL_FREE:
