@@ -186,7 +186,7 @@ bool StudyFiles::OpenStudy(const fs::path& file) {
     const fs::path autosave = AutosaveOf(file);
     FileLock taken;
     const bool isOpenHere = file == files.Path(),
-               isElsewhere = isOpenHere ? openElsewhere : !taken.TryLock(file) && taken.IsOthers();
+               isElsewhere = isOpenHere ? autosavesAside : !taken.TryLock(file) && taken.IsOthers();
     const bool offers = FileExists(autosave) && !isElsewhere; // else it is that window's
     const bool isWanted = offers && Ask(kAutosaveQuestion);
     std::shared_ptr<Study> study = isWanted ? LoadOrTell(autosave, Origin::Autosave) : nullptr;
@@ -200,7 +200,7 @@ bool StudyFiles::OpenStudy(const fs::path& file) {
     // otherwise it is all that holds this work until the next save
     if (offers && !isWanted) DeleteFileIfExists(autosave);
     if (!isOpenHere) hold = std::move(taken);
-    openElsewhere = isElsewhere || (isWanted && !recovered && FileExists(autosave));
+    autosavesAside = isElsewhere || (isWanted && !recovered && FileExists(autosave));
     ownAutosave = autosave;
     document.Adopt(std::move(study));
     SetPathName(file, file);
@@ -240,7 +240,7 @@ bool StudyFiles::SaveDocument(const fs::path& file) {
         return false;
     }
     DeleteAutosave();
-    if (!openElsewhere || file != files.Path()) {
+    if (!autosavesAside || file != files.Path()) {
         LetGo();
         hold.TryLock(file); // a new file since the save
         ownAutosave = AutosaveOf(file);
@@ -299,14 +299,14 @@ std::string StudyFiles::DescribeFileAttributes(const fs::path& file) {
 // ---- autosave ----
 
 fs::path StudyFiles::AutosaveFile() const {
-    return files.Path().empty() || openElsewhere
+    return files.Path().empty() || autosavesAside
                ? RecoveryFolder() / (std::to_string(ProcessId()) + ".sav")
                : ownAutosave;
 }
 
 void StudyFiles::LetGo() {
     hold.Release();
-    openElsewhere = false;
+    autosavesAside = false;
 }
 
 void StudyFiles::AutosaveStudy() {

@@ -58,8 +58,8 @@ private:
     bool initialFolderShown = false;
     std::future<void> autosaving;
     FileLock hold; // on the study's file, while no other window has it
-    // Or its autosave can neither be read nor renamed: this one belongs elsewhere, too.
-    bool openElsewhere = false;
+    // Another window has the study, or what lies there can neither be read nor renamed.
+    bool autosavesAside = false;
     std::filesystem::path ownAutosave; // of the study's file
 };
 
