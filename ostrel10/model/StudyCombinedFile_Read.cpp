@@ -327,7 +327,7 @@ void StudyCombinedFile::ReadLanes() {
     if (!std::ranges::all_of(titles, IsLaneTitle))
         return Tell("Bad lane column title string, unable to import KTDF Links.");
 
-    // First those that end the sharing of before, which others say anew
+    // "Lanes" ends the sharing of before, so it comes first: "Shared" says the new one.
     Section lines(section->begin() + 1, section->end());
     std::ranges::stable_partition(lines, [&](const Fields& line) {
         return FieldAt(line, ColumnOf(titles, "RECORDNAME")) == "Lanes";

@@ -20,7 +20,7 @@ void SignalizedEngine::StartPeriod(int period) {
         IntOriginalVolumeN[movement] = IntVolumeN[movement];
         IntSaturatedCapacityN[movement] = 0;
     }
-    // What the last period or call found for a lane group that this one lacks must not count again.
+    // The last period has written its own over them.
     std::copy(std::begin(GivenParkBusFactorN), std::end(GivenParkBusFactorN),
               IntParkBusSatFlowAdjN);
     std::fill_n(&IntApproachDelay[1], 8, 0.0f), std::fill_n(&IntApproachVolume[1], 8, 0.0f);
