@@ -285,6 +285,18 @@ TEST_F(Vehicles, AreDrawnBetweenTheMomentsOfASlice) {
     EXPECT_NEAR(record.mVehFrontRearAxles[0][0] - record.mPrevFrontRearAxles[1][0], 96 + 215.6, 1);
 }
 
+TEST_F(Vehicles, TellTheirWholeAccelerationAtEveryTickOfASlice) {
+    BuildTwoWayStop();
+    TVehicle& car = Put("EB", {.lane = 1, .beforeStopBar = 4000, .speed = 200});
+    car.SaveCurVehPositionToPrevious();
+    for (int tick = 1; tick <= kTicksPerSlice; ++tick) {
+        const double before = car.mVehSpeed;
+        Tick();
+        ASSERT_GT(car.mVehSpeed, before + 5);
+        EXPECT_NEAR(car.GetUnitVehAccel(), car.mVehSpeed - before, 0.5) << tick; // ft/s2
+    }
+}
+
 TEST_F(Vehicles, NeitherJumpNorShrinkInATurn) {
     BuildTwoWayStop();
     TVehicle& truck = Put(

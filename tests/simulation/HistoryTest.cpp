@@ -175,15 +175,38 @@ TEST_F(History, TheGraphicsAndTrajectoryFilesHoldTheSameVehicles) {
     EXPECT_EQ(std::tuple(trajectories[1], At<float>(trajectories, 2), At<float>(trajectories, 8),
                          At<int32_t>(trajectories, 12)),
               std::tuple('L', 1.04f, 0.1f, 39000));
-    EXPECT_EQ(std::tuple(trajectories[28], At<float>(trajectories, 29)), std::tuple(2, 0.f));
-    const std::size_t end = trajectories.size() - 5, vehicle = end - 42;
-    EXPECT_EQ(std::tuple(trajectories[end], At<float>(trajectories, end + 1)), std::tuple(2, 10.f));
-    EXPECT_EQ(std::tuple(At<int32_t>(trajectories, vehicle + 1),
-                         At<int32_t>(trajectories, vehicle + 5) / 10),
-              std::tuple(+last.id, +last.node));
-    EXPECT_FLOAT_EQ(At<float>(trajectories, vehicle + 14),
-                    static_cast<float>(last.mVehFrontRearAxles[0][1]));
-    EXPECT_FLOAT_EQ(At<float>(trajectories, vehicle + 26), last.length / 10.f);
+    // Every tick, with everybody once
+    int ticks = 0;
+    std::map<int, std::size_t> there;
+    for (std::size_t at = 28; at < trajectories.size();) {
+        if (trajectories[at] == 2) {
+            ASSERT_FLOAT_EQ(At<float>(trajectories, at + 1), static_cast<float>(++ticks) / 10);
+            there.clear();
+            at += 5;
+            continue;
+        }
+        ASSERT_EQ(trajectories[at], 3);
+        ASSERT_TRUE(there.emplace(At<int32_t>(trajectories, at + 1), at).second);
+        at += 42;
+    }
+    EXPECT_EQ(std::tuple(ticks, std::ssize(there)), std::tuple(100, active));
+    const std::size_t vehicle = there.at(last.id);
+    const auto number = [&](std::size_t offset) {
+        return At<float>(trajectories, vehicle + offset);
+    };
+    EXPECT_EQ(At<int32_t>(trajectories, vehicle + 5) / 10, +last.node);
+    EXPECT_FLOAT_EQ(number(26), last.length / 10.f);
+    // its axles lie a fifth of its length from its bumpers
+    for (const int end : {0, 1})
+        EXPECT_NEAR(std::hypot(number(10 + 8 * end) - last.mVehFrontRearAxles[end][0],
+                               number(14 + 8 * end) - last.mVehFrontRearAxles[end][1]),
+                    last.length / 5, 1);
+    EXPECT_NEAR(std::hypot(number(10) - number(18), number(14) - number(22)), last.length, 1);
+
+    scheduler.SeekSchedulerTime(OFFSET_FROM_START_TIME, 50);
+    scheduler.StartPlayAndRecordMode(100);
+    LetPass(2000);
+    EXPECT_TRUE(FileContent(File(".trj")) == trajectories) << "only a whole recording writes it";
 }
 
 TEST_F(History, AFullDiskLeavesAFileThatPlaysToItsLastWholeSlice) {

@@ -1,6 +1,7 @@
 #include "PonSSAMUnit.h"
 #include "PonNetworkUnit.h"
 #include "SafeFileWriter.h"
+#include "SimVehicleUnit.h"
 
 namespace quillon {
 
@@ -30,7 +31,7 @@ struct VehicleRecord {
     uint8_t type = 3;
     int32_t id, link;
     uint8_t lane;
-    float frontX, frontY, rearX, rearY;
+    float frontX, frontY, rearX, rearY; // the middles of its bumpers
     float length, width, speed, acceleration;
 };
 
@@ -68,19 +69,22 @@ void SSAM_File::WriteTimeStep(float seconds) {
     WriteRecord(TimeStepRecord{.seconds = seconds});
 }
 
-void SSAM_File::WriteVehicle(const TVehicle3D& vehicle, int approach, int lane,
-                             const Motion& motion) {
-    WriteRecord(VehicleRecord{.id = vehicle.id,
-                              .link = vehicle.node * 10 + approach,
-                              .lane = static_cast<uint8_t>(std::max(lane, 0)),
-                              .frontX = static_cast<float>(vehicle.mVehFrontRearAxles[0][0]),
-                              .frontY = static_cast<float>(vehicle.mVehFrontRearAxles[0][1]),
-                              .rearX = static_cast<float>(vehicle.mVehFrontRearAxles[1][0]),
-                              .rearY = static_cast<float>(vehicle.mVehFrontRearAxles[1][1]),
-                              .length = motion.length,
-                              .width = motion.width,
-                              .speed = motion.speed,
-                              .acceleration = motion.acceleration});
+void SSAM_File::WriteVehicle(const TVehicle& vehicle, const TDrawInfo& body) {
+    const auto [frontLeft, rearLeft, frontRight, rearRight] = body.pts;
+    const auto middle = [](double one, double other) {
+        return static_cast<float>((one + other) / 2);
+    };
+    WriteRecord(VehicleRecord{.id = vehicle.mVehicleId,
+                              .link = vehicle.mNodeId * 10 + vehicle.mLinkId,
+                              .lane = static_cast<uint8_t>(vehicle.mLaneId),
+                              .frontX = middle(frontLeft.x, frontRight.x),
+                              .frontY = middle(frontLeft.y, frontRight.y),
+                              .rearX = middle(rearLeft.x, rearRight.x),
+                              .rearY = middle(rearLeft.y, rearRight.y),
+                              .length = vehicle.GetUnitVehLength(),
+                              .width = vehicle.GetUnitVehWidth(),
+                              .speed = vehicle.GetUnitVehSpeed(),
+                              .acceleration = vehicle.GetUnitVehAccel()});
 }
 
 bool SSAM_File::CloseSSAM() {

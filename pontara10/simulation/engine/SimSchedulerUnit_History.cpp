@@ -32,9 +32,6 @@ void TScheduler::WriteHistorySlice(TTrafHistoryManager& history, bool is3D) {
         throw EHistoryWriteError("Time out of range");
     }
     history.StartSlice();
-    if (!is3D && OpenTrajectoryFile())
-        mSSAM_File.WriteTimeStep(static_cast<float>(NetworkTime() - history.HistoryStartTime()) /
-                                 10);
     ForEachVehicle([&](const TVehicle& vehicle) {
         if (!is3D) return vehicle.WriteVehHistoryRecord(history);
         if (TVehicle3D record; vehicle.GetVehicle3DRecord(record)) history.AddRecord(record);
@@ -141,17 +138,16 @@ bool TScheduler::OpenTrajectoryFile() {
     return false;
 }
 
+// After every tick that "Record" records: its time, and who is there then.
 void TScheduler::WriteTrajectoryStep() {
-    // A run that was stopped within this slice has closed its file, and opening would empty it.
-    if (WorkToDo() && OpenTrajectoryFile())
-        ForEachVehicle([this](const TVehicle& vehicle) { WriteTrajectoryVehicle(vehicle); });
+    if (mSchedMode != SCHEDULER_RECORD || IsSeeding() || !OpenTrajectoryFile()) return;
+    mSSAM_File.WriteTimeStep(static_cast<float>(NetworkTime() - GetStartHistTime()) / 10);
+    ForEachVehicle([this](const TVehicle& vehicle) { WriteTrajectoryVehicle(vehicle); });
 }
 
 void TScheduler::WriteTrajectoryVehicle(const TVehicle& vehicle) {
-    if (TVehicle3D record; vehicle.GetVehicle3DRecord(record))
-        mSSAM_File.WriteVehicle(record, vehicle.mLinkId, vehicle.mLaneId,
-                                {vehicle.GetUnitVehLength(), vehicle.GetUnitVehWidth(),
-                                 vehicle.GetUnitVehSpeed(), vehicle.GetUnitVehAccel()});
+    if (const TDrawInfo body = vehicle.GetDrawInfo(100, false); body.bVisible)
+        mSSAM_File.WriteVehicle(vehicle, body);
 }
 
 void TScheduler::CloseTrajectoryRecording() {

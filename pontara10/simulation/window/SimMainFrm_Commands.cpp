@@ -59,6 +59,7 @@ const Group kGroups[] = {
       {"dxbRecordVideo"},
       {"dxbStopRecording"},
       {"mVideoRecorderButton"},
+      {"dxbSSAM"},
       {"dxbCID"}}},
     {"Options",
      "Options",

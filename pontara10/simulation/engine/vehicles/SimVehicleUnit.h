@@ -192,7 +192,7 @@ public:
     float GetUnitVehLength() const;
     float GetUnitVehWidth() const;
     float GetUnitVehSpeed() const;
-    float GetUnitVehAccel() const;
+    float GetUnitVehAccel() const; // the mean since the slice began
 
     // ---- Drawing, at a percentage of the way from the start of the slice to now ----
     bool CanBeDrawn(int interplt) const;

@@ -3,6 +3,7 @@
 #include "SimNetManagerUnit.h"
 #include "SimVehicleUnit.h"
 #include "SimVehTypesUnit.h"
+#include "Wrapping.h"
 
 // What a recorded run keeps of a vehicle.
 namespace quillon {
@@ -154,7 +155,9 @@ float TVehicle::GetUnitVehSpeed() const {
     return InFeetOrMetres(*this, mVehSpeed);
 }
 float TVehicle::GetUnitVehAccel() const {
-    return InFeetOrMetres(*this, (mVehSpeed - mPrev.mVehSpeed) * 2);
+    if (JustEntered()) return 0;
+    const int ticks = ModCycleNonZero(sim.gSimTerrain.NetworkTime(), kTicksPerSlice);
+    return InFeetOrMetres(*this, (mVehSpeed - mPrev.mVehSpeed) * 10 / ticks);
 }
 
 } // namespace quillon
