@@ -57,7 +57,7 @@ TEST_F(Scheduler, IntervalsFollowEachOtherAndRecordFromAWholeMinute) {
         {"InUse=1\n[Intervals7_0]\nStart=250230\n[Intervals7_1]\nStart=7", 2, 1, 250200, 252000,
          258000},
         {"InUse=1\nNumber=3\n[Intervals7_2]\nRecord=0\nDuration=900", 3, 1, 250200, 252000, 258900},
-        {"InUse=1\n[Intervals7_1]\nRecord=0", 2, 2, -7800, 0, 0},
+        {"InUse=1\n[Intervals7_1]\nRecord=0", 2, 2, 250200, 258000, 258000},
         {"InUse=1\nNumber=-3", 1, 0, 252000, 252000, 261000},
         {"InUse=1\nNumber=22", 21, 1, 250200, 252000, 372000},
         {"InUse=1\n[Intervals7_0]\nStart=2147483647\nDuration=0\n[Intervals7_1]\nDuration="

@@ -117,8 +117,7 @@ void SimSchedule::NormalizeIntervals() {
         if (interval.mIsRecordIntvl) mSeedIntervalsNumber = std::min(mSeedIntervalsNumber, index);
         interval.mIsRecordIntvl = index >= mSeedIntervalsNumber;
     }
-    const int32_t shift =
-        mSeedIntervalsNumber < mIntervalsNumber ? FirstRecordTime() % kMinute : time;
+    const int32_t shift = FirstRecordTime() % kMinute;
     for (int index = 0; index < mIntervalsNumber; ++index)
         mScheduledIntervals[index].mIntervalStartTime -= shift;
 }
