@@ -26,6 +26,28 @@ protected:
         EXPECT_LT(watch.longestStand, 2400) << watch.longestStanding;
         EXPECT_THAT(log, testing::IsEmpty());
     }
+
+    // Who came by left turns, straight on and by right turns: none is lost, and together they are
+    // all.
+    static void ExpectWholeGroups(const TLink& link) {
+        for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement) {
+            if (!link.mDirectionsStatInfo[movement]) continue;
+            TIntvlStatInfo together;
+            for (const auto& byTurn : link.mChangeDirectionsStatInfo) {
+                const TIntvlStatInfo& group = byTurn[movement]->GetInterval(-1);
+                EXPECT_EQ(group.mInitVehsNumber + group.mEnteredVehsNumber,
+                          group.mExitedVehsNumber + group.mCurVehsNumber)
+                    << link.mLinkNodeId << ' ' << link.mLinkApproachId << ' ' << movement;
+                together.AddIntvlStatInfo(group, true);
+            }
+            const auto counts = [](const TIntvlStatInfo& of) {
+                return std::tuple(of.mServedVehsNumber, of.mEnteredVehsNumber, of.mIntvlTime,
+                                  of.mWaitingToEnterVehsNumber);
+            };
+            EXPECT_EQ(counts(together),
+                      counts(link.mDirectionsStatInfo[movement]->GetInterval(-1)));
+        }
+    }
 };
 
 class EveryJunction : public Traffic, public testing::WithParamInterface<junctions::Junction> {};
@@ -54,6 +76,7 @@ TEST_P(AnyTown, RunsInGoodOrder) {
     Build([](NetworkBuilder& builder, TCNetwork& made) { RandomTown(builder, made, GetParam()); },
           GetParam() % 3 == 0);
     ExpectOrderlyRun(420, 1);
+    for (const TLink* link : scheduler.Links()) ExpectWholeGroups(*link);
 }
 
 INSTANTIATE_TEST_SUITE_P(Traffic, AnyTown, testing::Range(1u, 7u));

@@ -57,6 +57,12 @@ TEST_F(WholeRun, TheEnteredVolumesAreServed) {
     EXPECT_EQ(+Counted(300, "NB").mIntvlStatInfoTimeCounted, 18000);
     EXPECT_NEAR(through, 800, 3 * std::sqrt(800)); // arrivals are random
     EXPECT_NEAR(right, 140, 3 * std::sqrt(140));
+
+    const TIntvlStatInfo& cameByRightTurn =
+        Link(5, "WB").mChangeDirectionsStatInfo[LN_RIGHT_TURN][LN_THRU]->GetInterval(-1);
+    EXPECT_EQ(cameByRightTurn.mEnteredVehsNumber,
+              Counted(300, "SB", LN_RIGHT_TURN).mExitedVehsNumber);
+    EXPECT_NEAR(cameByRightTurn.mExitedVehsNumber, cameByRightTurn.mEnteredVehsNumber, 3);
 }
 
 // The same streets in either unit, driven slice by slice in turn, while the editor changes a

@@ -47,10 +47,11 @@ void TLink::Create() {
     const int reverse = node.GetReverseApproachId(mLinkApproachId);
     if (reverse == 0 || !upstream) return;
     mOrigDirections.fill(LN_THRU);
-    for (const DirectionEnum movement : {LN_LEFT_TURN, LN_RIGHT_TURN})
-        if (const TCLaneGroup* group = upstream->GetLG(reverse, movement);
-            group && group->mDestinationApproachId > 0)
-            mOrigDirections[group->mDestinationApproachId] = movement;
+    for (int from = 1; upstream->IsIntersection() && from <= 9; ++from)
+        if (const TCApproach* approach = upstream->GetApproach(from))
+            if (const int movement = approach->FindDirectionToApproach(reverse))
+                mOrigDirections[from] = static_cast<DirectionEnum>(
+                    std::clamp<int>(movement, LN_LEFT_TURN, LN_RIGHT_TURN));
     const PointInfo there = upstream->mCNodePoint;
     const int margin = Terrain().influenceCircle;
     boundingRect.L = SubChk(MulChk(std::min(here.x, there.x), 10), margin);

@@ -148,7 +148,7 @@ public:
     int32_t mLinkOffset = 0, mLinkOffsetUp = 0;
     int32_t mLinkExitRightCurbeOffset = 0, mLinkEntryRightCurbeOffset = 0;
     IndexedArray<int32_t, 1, 6> mDestinationApproachIds{}, mDestinationNodeIds{};
-    // by which movement of the other direction each upstream leg is reached
+    // by approach of the upstream node: whether who comes from there has turned left or right
     IndexedArray<DirectionEnum, 1, 9> mOrigDirections{};
     int32_t mRightestSourceApproachId = 0, mRightestSourceLanesNumber = 0,
             mMergeRightAddedLanesNumber = 0;

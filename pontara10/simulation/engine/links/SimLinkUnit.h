@@ -120,6 +120,8 @@ public:
         return mDirectionsStatInfo.Holds(direction) && mDirectionsStatInfo[direction] ? direction
                                                                                       : LN_THRU;
     }
+    // left, straight on or right: how they turned who came by that approach of the node upstream
+    DirectionEnum TurnIn(int lastLinkId) const { return mOrigDirections[lastLinkId]; }
     void AddLaneQueue(int interval, int lane, QueueSample sample);
     void EndLinkTick(int interval); // and begins the next
     void EndLinkSimulationInterval(int interval);
@@ -147,8 +149,7 @@ public:
     void PrefetchRecords(const StatPlace& place) const { // after their index
         const MovementRecords& records = mMovementRecords[place.direction];
         for (const TIntvlStatInfo* record :
-             {records.all, records.byTurnIn[mOrigDirections[place.lastLinkId]],
-              mLaneRecords[place.lane]})
+             {records.all, records.byTurnIn[TurnIn(place.lastLinkId)], mLaneRecords[place.lane]})
             if (record) Prefetch(&record->mServedVehsNumber, 3 * kCacheLine);
     }
 

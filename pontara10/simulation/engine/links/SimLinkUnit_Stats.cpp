@@ -118,13 +118,16 @@ void TLink::SetLaneReferences(int interval) {
 }
 
 void TLink::EndLinkSimulationInterval(int interval) {
-    IndexedArray<VehicleCounts, LN_U_TURN, LN_RIGHT_TURN_2> byMovement{};
+    using CountsByMovement = IndexedArray<VehicleCounts, LN_U_TURN, LN_RIGHT_TURN_2>;
+    CountsByMovement byMovement{};
+    IndexedArray<CountsByMovement, LN_LEFT_TURN, LN_RIGHT_TURN> byTurnIn{};
     IndexedArray<VehicleCounts, 0, kMaxLanes - 1> byLane{};
     for (const int list : {kWaitingMidLane, kWaitingTopLane, 0})
         for (const TVehicle* vehicle = ListOf(list).FirstSortedVeh(); vehicle;
              vehicle = vehicle->mNextVeh) {
-            VehicleCounts& counts = byMovement[CountedMovement(vehicle->RouteDirection(1))];
-            ++(list < 0 ? counts.waiting : counts.onLink);
+            const int movement = CountedMovement(vehicle->RouteDirection(1));
+            for (CountsByMovement* counts : {&byMovement, &byTurnIn[TurnIn(vehicle->mLastLinkId)]})
+                ++(list < 0 ? (*counts)[movement].waiting : (*counts)[movement].onLink);
             if (list == 0) ++byLane[vehicle->mLaneId].onLink;
         }
 
@@ -132,12 +135,13 @@ void TLink::EndLinkSimulationInterval(int interval) {
     const int ticks = std::exchange(mMovementTicks, 0);
     for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement) {
         if (!mDirectionsStatInfo[movement]) continue;
-        const auto end = [&](TStatInfo& statistics) {
+        const auto end = [&](TStatInfo& statistics, const CountsByMovement& counts) {
             statistics.Record(interval).CountTicksWithoutQueue(ticks);
-            statistics.AddCurIntervalStatInfo(interval, first, byMovement[movement]);
+            statistics.AddCurIntervalStatInfo(interval, first, counts[movement]);
         };
-        end(*mDirectionsStatInfo[movement]);
-        for (StatsByMovement& byTurn : mChangeDirectionsStatInfo) end(*byTurn[movement]);
+        end(*mDirectionsStatInfo[movement], byMovement);
+        for (const int turn : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN})
+            end(*mChangeDirectionsStatInfo[turn][movement], byTurnIn[turn]);
     }
     for (int lane = 0; lane < mLinkLanesNumberAtExit; ++lane)
         mLanesStatInfo[lane]->AddCurIntervalStatInfo(interval, first, byLane[lane]);
@@ -165,7 +169,7 @@ void TLink::AddLinkVehicleStat(int interval, TVehStatInfo& sti, const StatPlace&
     const MovementRecords& records = mMovementRecords[place.direction];
     const TickMeasures tick(sti, sim.motion);
     records.all->AddVehStatInfo(tick);
-    records.byTurnIn[mOrigDirections[place.lastLinkId]]->AddVehStatInfo(tick);
+    records.byTurnIn[TurnIn(place.lastLinkId)]->AddVehStatInfo(tick);
     if (HasLane(place.lane)) mLaneRecords[place.lane]->AddVehStatInfo(tick);
 }
 

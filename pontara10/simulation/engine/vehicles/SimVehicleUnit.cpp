@@ -218,10 +218,10 @@ void TVehicle::EnterNodePath() {
 
 static void CountOnNextLink(const TVehicle& v, int interval) {
     const TLink& next = *v.mRoute.mLinks[2];
-    const int side = std::clamp(v.RouteDirection(1), LN_LEFT_TURN, LN_RIGHT_TURN);
-    for (const auto* statistics : {&next.mDirectionsStatInfo[v.RouteDirection(2)],
-                                   &next.mChangeDirectionsStatInfo[side][v.RouteDirection(2)],
-                                   &next.mLanesStatInfo[v.mNew.mLaneId]})
+    for (const auto* statistics :
+         {&next.mDirectionsStatInfo[v.RouteDirection(2)],
+          &next.mChangeDirectionsStatInfo[next.TurnIn(v.mLinkId)][v.RouteDirection(2)],
+          &next.mLanesStatInfo[v.mNew.mLaneId]})
         (*statistics)->IncrementVehicleNumber(interval, false);
 }
 
