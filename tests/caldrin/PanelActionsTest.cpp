@@ -41,6 +41,17 @@ TEST_F(PanelActions, ALoginGivesTheUsersLevel) {
     EXPECT_TRUE(!panel.loginStatus.loggedIn && panel.loginUser == 64);
 }
 
+TEST_F(PanelActions, TheAuxSwitchStopsTheTimingWhereItIsMeantTo) {
+    for (const bool stops : {true, false}) {
+        db.unit.keypadStopTimeEnable = stops;
+        for (const uint8_t key : {9, 10}) {
+            c.SetData(kCodePanelKey, 0, 0, key);
+            Seconds(1);
+            EXPECT_EQ(bool(work.calls.ringStopTime[0]), stops && key == 9) << stops << ' ' << +key;
+        }
+    }
+}
+
 TEST_F(PanelActions, WhatReshapesTheUnitWaitsForTheRunTimer) {
     const ControllerDatabase before = db;
     for (const char* keys : {"84", "83", "853=", "121 vvvvvv 0=", "66 >>> 0="}) {

@@ -164,7 +164,7 @@ void FieldInputTask(Controller& c) {
     KeepCabinetFlashCause(work);
     UpdateExternalPlanSelect(c);
     TimeOutManualControl(io, c.db.unit.manualControlTimeout);
-    if ((c.db.unit.keypadStopTimeEnable == 1 && io.keypadStopTime) ||
+    if ((c.db.unit.keypadStopTimeEnable == 1 && work.panel.engine.terminalFlag) ||
         work.monitor.remoteOverridePattern == kRemoteStopTime)
         io.input[kInR1StopTime] = io.input[kInR2StopTime] = 1;
     io.flashInputSelected = io.input[FlashInput(work.now.flash.flashInputSource)];

@@ -138,8 +138,7 @@ struct FieldIoState {
     uint8_t ioMapRebuildRequest, ioCommCount, cabinetFlashCause, watchdogOutput;
     uint8_t ioInputType, ioOutputSent, ioCommFault, ioStatusBits, ioStatusReported, cmuStopCount,
         cabinetFlashCausePrev;
-    uint8_t manualControlArmed, manualControlAdvancePrev, flashInputSelected, flashNoticeSent,
-        keypadStopTime;
+    uint8_t manualControlArmed, manualControlAdvancePrev, flashInputSelected, flashNoticeSent;
     uint16_t ioCommFaultCount;
     // What the devices on a cabinet's serial bus report. The emulated cabinet has none.
     uint16_t ioDeviceErrors[17]; // eight terminal units, eight detector units, the monitor

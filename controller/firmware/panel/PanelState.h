@@ -10,7 +10,7 @@ enum PanelKey : uint8_t {
     kKeyRight,
     kKeyLeft,
     kKeyEscape,
-    kKeyTerminalOn = 9,
+    kKeyTerminalOn = 9, // the controller's aux switch
     kKeyTerminalOff,
     kKeyHelp = 12,
     kKeyEnter,
