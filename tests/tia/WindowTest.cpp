@@ -329,11 +329,11 @@ TEST_F(StudyWindow, TheReportsTellOfIncludedDevelopments) {
     HeaderVariables variables;
     variables.analyst = "O'Neil [x]";
     TfrmTIAReport report(nullptr, dm, net, variables);
-    const PageTexts texts{"%REPORT_TITLE%", "%analyst%", "", "", "", "", "", "eighth"};
+    const PageTexts texts{"%REPORT_TITLE%", "%analyst%", "", "Sheet %Page%", "", "", "", "eighth"};
 
     const std::string driveways = report.DrivewayPages(texts).PageText(1).toStdString();
     for (const char* line :
-         {"TIA Driveway Distribution Report\tO'Neil [x]", "Development: Mall", "Page 1",
+         {"TIA Driveway Distribution Report\tO'Neil [x]\nSheet 1\n", "Development: Mall", "Page 1",
           "1\tOrigin 1 (Node 11) to Driveway 1 (Node 20)\t75.00\t75\t100.00\t70",
           "\t25.00\t25\t0.00\t---", "\nWithout pass-by trips"})
         EXPECT_THAT(driveways, HasSubstr(line));

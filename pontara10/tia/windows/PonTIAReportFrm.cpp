@@ -69,14 +69,22 @@ QString TfrmTIAReport::CheckForHeaderMacros(const QString& text, const QString& 
     return ExpandMacros(text, macros, Qt::CaseInsensitive, MacroPlaces::All);
 }
 
+// The page texts, with their macros replaced, in place of [Text1] to [Text7]: only there does a
+// page know its number.
 ReportRun TfrmTIAReport::Pages(const char* layout, ReportData data, const QString& title,
                                const PageTexts& texts) const {
-    for (std::size_t i = 0; i + 1 < texts.size(); ++i)
-        data.variables["Text" + QString::number(i + 1)] =
-            CheckForHeaderMacros(ShownText(texts[i]), title);
+    ReportLayout page = ReportLayout::Parse(QString(kPage) + layout);
+    for (std::vector<ReportLine>* band : {&page.pageHeader, &page.pageFooter})
+        for (ReportLine& line : *band)
+            for (ReportCell& cell : line.cells)
+                if (cell.text.startsWith("[Text"))
+                    cell.text = CheckForHeaderMacros(
+                                    ShownText(texts.at(cell.text[5].digitValue() - 1)), title)
+                                    .replace("[", "[[")
+                                    .replace("%page%", "[Page#]", Qt::CaseInsensitive);
     data.variables["OutOfSync"] = QString::fromStdString(CheckTIAIntegrity(dmTIA, Net));
     ReportRun run;
-    run.Prepare(ReportLayout::Parse(QString(kPage) + layout), data);
+    run.Prepare(page, data);
     return run;
 }
 
