@@ -20,8 +20,7 @@ std::string ReasonForNoPages(TReportType type, const TReportInfo& selection, TSN
 //   HcmSections.h                     HCM 2010 and the 6th edition
 class TReportWriter {
 public:
-    // All three must outlive it. Files that are to be compared are read now, for which the network
-    // is saved.
+    // All three must outlive it. Files that are to be compared are read now.
     TReportWriter(TReportInfo& a_reportInfo, TSNetwork& a_net, IReportHost& a_host);
 
     // One run: to the text file if one is named, to the canvas in a preview, else to the printer. A
