@@ -3,8 +3,7 @@
 #include "Processes.h"
 
 std::filesystem::path CompanionProgram(const std::string& name) {
-    if (const std::string told = Settings().ReadString(name, "ProgPath"); !told.empty())
-        return told;
-    const std::filesystem::path installed = FindSuiteProgram(name);
-    return installed.empty() ? ProgramFolder() / name : installed;
+    if (const std::filesystem::path beside = FindSuiteProgram(name); !beside.empty()) return beside;
+    const std::string told = Settings().ReadString(name, "ProgPath");
+    return told.empty() ? ProgramFolder() / name : std::filesystem::path(told);
 }

@@ -1,3 +1,4 @@
+#include "CompanionPrograms.h"
 #include "FileLock.h"
 #include "Folders.h"
 #include "LogLines.h"
@@ -171,6 +172,17 @@ TEST_F(Companions, APhaseTimeThatIsChangedInTheEditorGoesIntoTheRunningSimulatio
     editor->Item("actionLoadQuillon")->trigger();
     EXPECT_EQ(simulation->mSchedMode, quillon::SCHEDULER_PLAY_REC);
     EXPECT_FALSE(simulation->IsSeeding());
+}
+
+TEST_F(Companions, AProgramStartsTheOthersOfItsOwnVersion) {
+    const std::filesystem::path former = folder / "former/Ostrel10", own = folder / "new/Ostrel10";
+    Settings().WriteString("Ostrel10", "ProgPath", former.string());
+    SetProgramFolder(own.parent_path());
+    EXPECT_EQ(CompanionProgram("Ostrel10"), former);
+    PutFile(own, "");
+    std::filesystem::permissions(own, std::filesystem::perms::owner_all);
+    EXPECT_EQ(CompanionProgram("Ostrel10"), own);
+    SetProgramFolder({});
 }
 
 TEST_F(Companions, TheWarrantProgramGetsTheVolumesOrTheLogSaysWhyNot) {
