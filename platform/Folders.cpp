@@ -41,6 +41,17 @@ void Follow(const fs::path& shipped, const fs::path& copy, const fs::path& forme
     if (ReplaceFile(copy, content).empty()) ReplaceFile(former, content);
 }
 
+// The copy is the user's, however the original is protected, and nobody finds half of it.
+void TakeOver(const fs::path& original, const fs::path& copy) {
+    const fs::path half = copy.string() + ".half";
+    std::error_code problem, ignored;
+    fs::create_directories(copy.parent_path(), ignored);
+    fs::copy(original, half, fs::copy_options::recursive, problem);
+    if (!problem) fs::permissions(half, fs::perms::owner_write, fs::perm_options::add, problem);
+    if (!problem) fs::rename(half, copy, problem);
+    if (problem) fs::remove_all(half, ignored);
+}
+
 // The path as the disk spells it, when its components differ from it in case only.
 fs::path FindIgnoringCase(const fs::path& path) {
     fs::path found = path.is_absolute() ? path.root_path() : fs::path(".");
@@ -100,11 +111,9 @@ fs::path SuiteDataFolder() {
 }
 
 fs::path ProgramDataPath(std::string_view name) {
-    const fs::path beside = ProgramFolder() / name;
-    if (MayWrite(beside)) return beside;
-    std::error_code ignored;
-    fs::create_directories(SuiteDataFolder(), ignored);
-    return SuiteDataFolder() / name;
+    const fs::path own = SuiteDataFolder() / name;
+    if (!Exists(own)) TakeOver(ProgramFolder() / name, own);
+    return own;
 }
 
 bool IsSample(const fs::path& file) {

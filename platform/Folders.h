@@ -27,8 +27,8 @@ std::filesystem::path SuiteDataFolder(); // the suite's folder in the user's app
 // A file of "Sample Files" beside the programs. Saving asks for a name elsewhere.
 bool IsSample(const std::filesystem::path& file);
 
-// A file or folder that a program keeps beside its executable ("Logs"), or in the user's data
-// folder where the program's own can't be written.
+// A file or folder that a program keeps for its user ("Logs"): it lies in his data folder, so that
+// the next version finds it. What earlier versions kept beside the program is copied there once.
 std::filesystem::path ProgramDataPath(std::string_view name);
 
 // The user's copy of what came with the program and is his to change, a file or the files of a

@@ -2,6 +2,7 @@
 #include "FileLock.h"
 #include "Folders.h"
 #include "OpenProject.h"
+#include "SafeFileWriter.h"
 #include "xml.h"
 #include <QScopedValueRollback>
 
@@ -115,27 +116,25 @@ bool ProjectFiles::SaveDocument(const fs::path& file) {
 
 // ---- custom rates ----
 
-bool ProjectFiles::ReadOwnRates() {
-    const fs::path store = ProgramDataPath(kRatesStore),
-                   file = Exists(store) ? store : ProgramFolder() / kRatesStore;
+void ProjectFiles::ReadOwnRates() {
+    const fs::path store = ProgramDataPath(kRatesStore);
+    std::error_code error;
     mayStoreRates = true;
-    if (!Exists(file)) return false;
-    if (WithFile(file, "could not be read.", [&] {
-            std::shared_ptr<const XmlElement> read = ReadXmlFile(file);
+    if (!Exists(store) || fs::is_empty(store, error) || WithFile(store, "could not be read.", [&] {
+            std::shared_ptr<const XmlElement> read = ReadXmlFile(store);
             MergeCustomRates(dmData, *read);
             ownRates = std::move(read);
         }))
-        return true;
-    if (file != store) return false;
+        return;
     fs::path aside;
     for (int n = 1;
          Exists(aside = store.parent_path() / ("CustRates.unread" + std::to_string(n) + ".hbx"));)
         ++n;
-    std::error_code error;
     fs::rename(store, aside, error);
     mayStoreRates = !error;
-    if (!error) Inform("The file is kept as [ " + aside.string() + " ].");
-    return false;
+    if (error) return;
+    MakeNewFile(store); // or that of an earlier version would be taken over again
+    Inform("The file is kept as [ " + aside.string() + " ].");
 }
 
 void ProjectFiles::PutBackOwnRates() {

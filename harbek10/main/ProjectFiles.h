@@ -36,7 +36,7 @@ private:
     bool SaveDocument(const std::filesystem::path& file) override;
     bool IsChanged() const override { return dmData.FHasChanged; }
     void DoOpenNewProject();
-    bool ReadOwnRates(); // of the store; false when there is none or it can't be read
+    void ReadOwnRates(); // of the store
     void PutBackOwnRates();
 
     TdmData& dmData;

@@ -227,7 +227,8 @@ void TCNetwork::DisableTimeTracker(bool disable) {
 
 std::filesystem::path TCNetwork::SideSettingsPath(const std::filesystem::path& network) {
     // Several programs may each have a new network open.
-    if (network.empty()) return ProgramDataPath("nofile" + std::to_string(ProcessId()) + ".sim");
+    if (network.empty())
+        return SuiteDataFolder() / ("nofile" + std::to_string(ProcessId()) + ".sim");
     const std::string extension = LowerCase(network.extension().string());
     // "Elm.sim" would be the settings of the network "Elm.pon" in the same folder.
     if (extension == ".sav" || extension == ".sa2" || extension == ".tf")

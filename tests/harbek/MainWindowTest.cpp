@@ -112,7 +112,7 @@ TEST_F(TripProgram, AStoreOfRatesThatCannotBeReadIsKeptAside) {
     EXPECT_TRUE(window.close());
     EXPECT_THAT(FileContent(store.parent_path() / "CustRates.unread1.hbx"),
                 HasSubstr("<RateRecord/>"));
-    EXPECT_FALSE(std::filesystem::exists(store)); // the project's rates are not the user's own
+    EXPECT_EQ(FileContent(store), ""); // the project's rates are not the user's own
 }
 
 TEST_F(TripProgram, AProjectsRatesStandInForTheUsersOwnOnlyWhileItIsOpen) {

@@ -157,6 +157,22 @@ TEST(Folders, WhatCameWithTheProgramIsFollowedUntilItsUserChangesIt) {
     }
 }
 
+TEST(Folders, WhatAProgramKeepsForItsUserIsThereInTheNextVersion) {
+    const TemporaryFolder former, next;
+    PutFile(former / "Rates.hbx", "typed");
+    PutFile(former / "Maps/0313", "a tile");
+    fs::permissions(former / "Rates.hbx", fs::perms::owner_read);
+    for (const TemporaryFolder* version : {&former, &next}) {
+        SetProgramFolder(version->path);
+        EXPECT_EQ(FileContent(ProgramDataPath("Rates.hbx")), "typed");
+        EXPECT_EQ(FileContent(ProgramDataPath("Maps") / "0313"), "a tile");
+    }
+    PutFile(ProgramDataPath("Rates.hbx"), "changed");
+    SetProgramFolder(former.path);
+    EXPECT_EQ(FileContent(ProgramDataPath("Rates.hbx")), "changed");
+    SetProgramFolder({});
+}
+
 TEST(Folders, DocumentsFallBackToTheProfile) {
     EXPECT_EQ(GetDefaultDocumentsFolder(), GetSpecialFolderPath(sfProfile) / "Kestrova")
         << "there is no documents folder here";
