@@ -21,16 +21,6 @@ constexpr uint8_t ApproachBlock::*kApproachAnswers[] = {
     &ApproachBlock::mHCM2010FlagUserApprovedThruOnSharedLR,
     &ApproachBlock::mHCM6thFlagUserApprovedThruOnSharedLR,
 };
-constexpr uint8_t LaneGroupBlock::*kTypedHeadways[] = {
-    &LaneGroupBlock::mHCM2010TWSC_UserChangedCriticalHeadway,
-    &LaneGroupBlock::mHCM2010TWSC_UserChangedCriticalHeadwayStage1,
-    &LaneGroupBlock::mHCM2010TWSC_UserChangedCriticalHeadwayStage2,
-    &LaneGroupBlock::mHCM2010TWSC_UserChangedFollowUpHeadway,
-    &LaneGroupBlock::mHCM6thTWSC_UserChangedCriticalHeadway,
-    &LaneGroupBlock::mHCM6thTWSC_UserChangedCriticalHeadwayStage1,
-    &LaneGroupBlock::mHCM6thTWSC_UserChangedCriticalHeadwayStage2,
-    &LaneGroupBlock::mHCM6thTWSC_UserChangedFollowUpHeadway,
-};
 
 template <typename Object, typename Flags> bool Clear(Object& object, const Flags& flags) {
     bool any = false;
@@ -47,14 +37,10 @@ bool ResetHCMWarnings(TCNetwork& network) {
     bool any = false;
     for (TCNode* node : network.Nodes()) {
         any |= Clear(*node, kNodeAnswers);
-        if (node->IsSignal()) any |= Clear(*node, kSignalAnswers);
-        for (const auto& approach : node->mApproachs) {
-            if (!approach) continue;
-            if (node->IsSignal()) any |= Clear(*approach, kApproachAnswers);
-            for (int movement = 1; movement <= 6; ++movement)
-                if (TCLaneGroup* group = approach->GetLaneGroup(movement))
-                    Clear(*group, kTypedHeadways);
-        }
+        if (!node->IsSignal()) continue;
+        any |= Clear(*node, kSignalAnswers);
+        for (const auto& approach : node->mApproachs)
+            if (approach) any |= Clear(*approach, kApproachAnswers);
     }
     if (any) network.mNetworkIsChanged = true;
     return any;

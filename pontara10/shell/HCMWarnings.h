@@ -2,6 +2,5 @@
 class TCNetwork;
 
 // Forgets what the user answered to the questions of the HCM analyses, so that they are asked
-// again. True when there was an answer to forget; headways that were typed by hand go back to the
-// computed ones without counting as a change.
+// again. True when there was an answer to forget. What he has typed stays.
 bool ResetHCMWarnings(TCNetwork& network);

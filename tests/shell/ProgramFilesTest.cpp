@@ -317,7 +317,13 @@ TEST_F(Files, UnitsChangeOnlyAfterAYes) {
     EXPECT_EQ(net.CreateNetIniFileObject().ReadString("Orvik10", "OlderFilesMetric"), "0");
 }
 
-TEST_F(Files, AnswersToTheHCMAnalysesAreForgotten) {
+TEST_F(Files, AnswersToTheHCMAnalysesAreForgottenButNoValues) {
+    NetworkBuilder build(net);
+    build.Stop(10, 5000, 5000);
+    build.Crossroads(10, 800, {11, 12, 13, 14});
+    build.Connect();
+    TCLaneGroup& turn = *net.NetNode(10)->GetLG(8, LN_LEFT_TURN);
+    turn.SetData(71, itHCM6thFollowUpHeadway);
     net.mNetworkIsChanged = false;
     EXPECT_FALSE(ResetHCMWarnings(net));
     EXPECT_FALSE(net.mNetworkIsChanged);
@@ -325,6 +331,7 @@ TEST_F(Files, AnswersToTheHCMAnalysesAreForgotten) {
     EXPECT_TRUE(ResetHCMWarnings(net));
     EXPECT_TRUE(net.mNetworkIsChanged);
     EXPECT_FALSE(net.NetNode(1)->mHCM6thUserApproavedIgnoreUTurns);
+    EXPECT_TRUE(turn.mHCM6thTWSC_UserChangedFollowUpHeadway);
 }
 
 } // namespace
