@@ -142,10 +142,17 @@ std::string CheckTIAIntegrity(TdmTIA& dmTIA, TSNetwork& net) {
 
 std::vector<std::string> CheckIntegrity(TdmTIA& dmTIA, const TCNetwork& net) {
     std::vector<std::string> lines;
+    std::set<int> developments;
     for (const TIAFinding& finding : CheckTIA(dmTIA, net)) {
         if (finding.kind != TIAFinding::LostPoint) continue;
         lines.push_back(finding.line);
         dmTIA.DeleteSitePoint(finding.site, finding.DevID, finding.pointID);
+        developments.insert(finding.DevID);
+    }
+    for (const int DevID : developments) { // its trips take the routes that are left
+        DevelopmentTrips(dmTIA, net, DevID).DoCalcDistribution();
+        if (std::string unfit = dmTIA.UnfitShares(DevID); !unfit.empty())
+            lines.push_back(std::move(unfit));
     }
     for (const TIAFinding& finding : CheckTIA(dmTIA, net)) lines.push_back(finding.line);
     return lines;

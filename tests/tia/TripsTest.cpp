@@ -392,6 +392,22 @@ TEST_F(Study, ALostOriginGoesWithItsRoutesInEveryDevelopment) {
     EXPECT_THAT(dm.Routes(school), IsEmpty());
 }
 
+TEST_F(Study, TheTripsOfALostDrivewayTakeTheOthers) {
+    Develop("Plant", {11, 13}, {18, 20}, TripGeneration::Of(130, 90, 0));
+    dm.Run(qryUpdatePassByTIADev, true,
+           Develop("Mall", {11, 13}, {18, 20}, TripGeneration::Of(130, 100, 30)));
+    Save();
+    net.DeleteNode(18, false);
+    dm.PossMove = DoBuildMovementTable(net);
+    CheckIntegrity(dm, net);
+    Save();
+    for (const TDevelopment& each : dm.dmTIADevelopment.Developments()) {
+        const std::vector<double> trips = Column(qryTripAssn, "Volume", each.ID, true);
+        EXPECT_EQ(std::accumulate(trips.begin(), trips.end(), 0.0), each.PassBy ? 100 : 130);
+        EXPECT_EQ(dm.MiscountedTrips(each.ID), "");
+    }
+}
+
 TEST_F(Study, ARefusedStatementNamesItsMethodAndLeavesNoTransactionOpen) {
     const RouteDetails route = dm.Routes(Mall()).front();
     try {
