@@ -356,7 +356,8 @@ void StudyCombinedFile::ReadLanes() {
             if (!direction || line[column].empty()) continue;
             for (const int32_t movement : kMovements) sums.try_emplace({direction, movement});
             std::optional<int32_t>& sum = sums[{direction, MovementOfTitle(titles[column])}];
-            sum = sum.value_or(0) + ToInteger(Unmarked(line[column]));
+            const int32_t number = ToInteger(Unmarked(line[column]));
+            sum = record == "Shared" ? sum.value_or(0) | number : sum.value_or(0) + number;
         }
         if (record == "Volume" && intersection->HasCounts()) {
             const auto isEntered = [](const auto& sum) { return sum.second.value_or(0) > 0; };

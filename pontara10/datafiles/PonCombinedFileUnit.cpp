@@ -160,8 +160,9 @@ bool TCombinedFile::ReadCombinedSection(int section, bool merge, TTempDatTable& 
     const auto part = MakeSection(section, network, staging);
     part->AdoptFile(*this);
     part->SetRecordNames(0, "%any%");
+    part->merges = merge;
     if (section == kLinks)
-        static_cast<TLinkFile&>(*part).ReadLinkSection(merge);
+        static_cast<TLinkFile&>(*part).ReadLinkSection();
     else
         part->ReadSection();
     if (section == kLanes) TLaneFile::DoTempDat(network, staging);

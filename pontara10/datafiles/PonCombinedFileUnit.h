@@ -41,6 +41,8 @@ public:
 
     static int ReadSpeed(const std::string& text);
 
+    bool merges = false; // into a network that is there; else the file makes a new one
+
 protected:
     std::string Distance(int value) const; // in the network's units
     int ReadDistance(const std::string& text) const;
@@ -79,7 +81,7 @@ class TLinkFile : public TCombinedSection {
 public:
     explicit TLinkFile(TSNetwork& network);
     // the links themselves first, then their data; merging the data alone
-    void ReadLinkSection(bool merge);
+    void ReadLinkSection();
     static void LogLonelyNodes(TSNetwork& network); // they are about to vanish
     std::string sectionName() const override { return "[Links]"; }
     std::string vGetDescription() const override { return "Link Data"; }
@@ -110,6 +112,8 @@ public:
     static void DoTempDat(TSNetwork& network, const TTempDatTable& staging);
 
 private:
+    bool IsOfStudy() const; // the warrant program has written the table
+
     TTempDatTable& staging;
 };
 

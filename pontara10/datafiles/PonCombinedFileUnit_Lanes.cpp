@@ -1,6 +1,7 @@
 // Combined data files: the lane groups. Each line is one item of a node, with a column for each
 // movement.
 #include "NumberTexts.h"
+#include "PonApproachIds.h"
 #include "PonApproachsUnit.h"
 #include "PonCombinedFileUnit.h"
 #include "PonNetworkSUnit.h"
@@ -10,6 +11,7 @@
 namespace {
 
 constexpr int kMostDetectors = 5, kPhasesOfGroup = 4;
+constexpr int kLegs[] = {1, 2, 3, 4, 6, 7, 8, 9};
 
 // A movement's place on a line. Items that belong to the whole approach or node stand in the column
 // of one movement.
@@ -23,6 +25,7 @@ struct LaneCell {
     TTempDat* staged; // the same
     // The line that is read has something for the approach.
     bool legIsFilled = false;
+    bool isOfStudy = false; // the warrant program has written it
     TCNetwork& net() const { return node.GetNodeNet(); }
 };
 using Cell = const LaneCell&;
@@ -63,7 +66,8 @@ bool HasBay(Cell c) {
     return Bay(c) >= 0 && c.approach.mStorageLength[Bay(c)] > 0;
 }
 
-// 2: the movement to the right takes its lanes, 1: the one to the left does, 3: both.
+// 2: the movement to the right takes its lanes, 1: the one to the left does, 3: both. The main
+// movement says 0 as well, so that no approach is passed over.
 Text SharedBy(Cell c) {
     int right = 0, left = 0;
     c.approach.GetShareDirections(c.movement, right, left);
@@ -71,7 +75,7 @@ Text SharedBy(Cell c) {
         return movement > 0 && c.approach.GetLaneGroup(movement)->mIsSharedBySettings != 0;
     };
     const int flags = 2 * shares(right) + shares(left);
-    return If(flags != 0, Int(flags));
+    return If(flags != 0 || IsMain(c), Int(flags));
 }
 
 Text PhaseOf(Cell c, SIM_ProtPermPhaseType type) {
@@ -100,9 +104,26 @@ int ReadDistance(Cell c) {
 template <eLGItem Item> void Number(Cell c) { // an empty cell is 0
     c.group.SetData(StrToIntLoose(c.text), Item);
 }
-// Beside others of its approach it is 0, too. An approach without any is none of the file's.
-template <eLGItem Item> void NumberOfLeg(Cell c) {
-    if (c.legIsFilled) Number<Item>(c);
+
+// In a warrant study two turns to one side are one.
+TSLaneGroup* SecondTurn(Cell c) {
+    if (c.isOfStudy && c.movement == LN_LEFT_TURN) return c.approach.GetLG(LN_LEFT_TURN_2);
+    if (c.isOfStudy && c.movement == LN_RIGHT_TURN) return c.approach.GetLG(LN_RIGHT_TURN_2);
+    return nullptr;
+}
+
+// Beside others of its approach it is 0, too. An approach without any is none of the file's. Two
+// turns keep their parts of a sum.
+template <eLGItem Item, auto Field> void NumberOfLeg(Cell c) {
+    if (!c.legIsFilled) return;
+    int number = StrToIntLoose(c.text);
+    if (TSLaneGroup* second = SecondTurn(c)) {
+        const int part = second->*Field, sum = c.group.*Field + part,
+                  given = sum > 0 ? static_cast<int>(int64_t{number} * part / sum) : 0;
+        second->SetData(given, Item);
+        number -= given;
+    }
+    c.group.SetData(number, Item);
 }
 template <eLGItem Item> void GivenNumber(Cell c) {
     if (!c.text.empty()) Number<Item>(c);
@@ -139,9 +160,14 @@ void ReadShared(Cell c) {
     int right = 0, left = 0;
     c.approach.GetShareDirections(c.movement, right, left);
     const int flags = StrToIntLoose(c.text);
-    for (const auto& [neighbour, flag] : {std::pair{right, 2}, {left, 1}})
-        if (c.legIsFilled && neighbour > 0)
-            c.approach.GetLG(neighbour)->SetData((flags & flag) != 0, IT_SHARED);
+    for (const auto& [neighbour, flag] : {std::pair{right, 2}, {left, 1}}) {
+        if (!c.legIsFilled || neighbour == 0) continue;
+        TSLaneGroup* turn = c.approach.GetLG(neighbour);
+        const bool shares = (flags & flag) != 0;
+        // Of a turn without a lane of its own nobody may have said in the study whose it takes.
+        const bool isUnsaid = c.isOfStudy && !shares && turn->mLaneGroupLanesNumber == 0;
+        if (!isUnsaid && turn != SecondTurn(c)) turn->SetData(shares, IT_SHARED);
+    }
 }
 
 // Without a bay there is nothing to enter; its lanes and taper stay the program's.
@@ -206,7 +232,7 @@ constexpr LaneRecord kRecords[] = {
     {"Dest Node", [](Cell c) { return Int(c.group.mDestinationNodeId); },
      [](Cell c) { c.group.SetData(0, IT_SHARED); }},
     {"Lanes", [](Cell c) { return Int(c.group.mLaneGroupLanesNumber); },
-     NumberOfLeg<IT_LANE_GROUP_LANES>},
+     NumberOfLeg<IT_LANE_GROUP_LANES, &LaneGroupBlock::mLaneGroupLanesNumber>},
     {"Shared", SharedBy, ReadShared},
     {"Width", [](Cell c) { return Distance(c, c.group.mLaneWidth); }, GivenDistance<itLaneWidth>},
     {"Storage",
@@ -251,7 +277,8 @@ constexpr LaneRecord kRecords[] = {
     {"SatFlowRTOR",
      [](Cell c) -> Text { return OverridableFixedToStr(c.group.mSatFlowRateRTOR, 0); },
      Entered<itRTORSat>},
-    {"Volume", [](Cell c) { return Int(c.group.mLaneGroupVolume); }, NumberOfLeg<itVolume>},
+    {"Volume", [](Cell c) { return Int(c.group.mLaneGroupVolume); },
+     NumberOfLeg<itVolume, &LaneGroupBlock::mLaneGroupVolume>},
     {"Peds", [](Cell c) { return Int(c.group.mLaneGroupConflictPeds); }, Number<itPeds>},
     {"Bicycles", [](Cell c) { return Int(c.group.mLGConflictingBicycles); }, Number<itBikes>},
     {"PHF", [](Cell c) -> Text { return FixedToStr(c.group.mPeakHourFactor, 2); },
@@ -448,18 +475,33 @@ void TLaneFile::VAddRecord(int id, int number) {
     ++recsDone;
 }
 
+// The warrant program names all eight legs, and nothing for pedestrians.
+bool TLaneFile::IsOfStudy() const {
+    return !HasField(faPedMovement) && std::ranges::all_of(kLegs, [this](int leg) {
+        return HasField(MovementField(leg, LN_THRU));
+    });
+}
+
 void TLaneFile::VProcessReadRecord(int id, const std::string& /*text*/) {
     TCNode* node = network.NetNode(id);
     const int number = CurrentRecord();
     if (number == 0 || !node || !node->IsIntersection()) return;
     const NumberedRecord& record = Records()[static_cast<std::size_t>(number - 1)];
     ++recsDone;
+    // "Dest Node" ends all sharing for "Shared" to say it anew, which a part of a file may lack.
+    if (merges && record.name == "Dest Node" && strm->content.find("\nShared") == std::string::npos)
+        return;
     TTempDat& staged = staging.Of(id);
     const auto isFilled = [this](int approach) {
         for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
             if (!GetFieldFA(MovementField(approach, movement)).empty()) return true;
         return false;
     };
+    for (const int leg : kLegs)
+        if (isFilled(leg) && node->GetAdjacentNodeId(leg) <= 0)
+            LogOnce("Left out, intersection " + std::to_string(id) + ": the network has no " +
+                    MovementName(leg, 0));
+    const bool isOfStudy = IsOfStudy();
     if (record.record->read)
         ForCells(*node, record.number, &staged, [&](const LaneCell& place) {
             const SIM_FieldEnum field = MovementField(place.approach.mApproachId, place.movement);
@@ -467,6 +509,7 @@ void TLaneFile::VProcessReadRecord(int id, const std::string& /*text*/) {
             LaneCell cell = place;
             cell.text = GetFieldFA(field);
             cell.legIsFilled = isFilled(place.approach.mApproachId);
+            cell.isOfStudy = isOfStudy;
             TakeValue([&] { record.record->read(cell); });
         });
     if (!IsProtectedPhase(record)) return;

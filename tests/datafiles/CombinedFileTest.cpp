@@ -347,6 +347,32 @@ TEST(CombinedFile, MergesOnlyWhatItHolds) {
     ExpectSame(Contents(editor.net), before);
 }
 
+TEST(CombinedFile, APartOfItChangesNoMoreThanItSays) {
+    const TemporaryFolder folder;
+    DataFileEditor editor;
+    ASSERT_EQ(editor.net.OpenFile(SampleFile("Harbor Boulevard.pon"), true),
+              TSNetwork::OpenResult::Opened);
+    TCNode& node = *editor.net.NetNode(1);
+    for (const int turn : {LN_LEFT_TURN, LN_RIGHT_TURN}) // here nobody shares a lane
+        node.GetLG(4, turn)->SetData(0, IT_SHARED);
+    const auto before = Contents(editor.net);
+    editor.net.SaveFileEx(folder / "whole.csv", false);
+    const std::string whole = FileContent(folder / "whole.csv");
+    for (const auto& records :
+         {std::set<std::string>{"Up Node", "Dest Node", "Volume"}, {"Lanes", "Shared"}}) {
+        std::istringstream lines(whole.substr(whole.find("[Lanes]")));
+        std::string part;
+        for (std::string line; std::getline(lines, line);)
+            if (const std::string name = line.substr(0, line.find(','));
+                records.contains(name) || name == "RECORDNAME" || name.starts_with("["))
+                part += line + "\n";
+        PutFile(folder / "part.csv", part);
+        if (records.contains("Shared")) node.GetLG(4, LN_LEFT_TURN)->SetData(1, IT_SHARED);
+        ASSERT_TRUE(editor.net.MergeDataFile(folder / "part.csv"));
+        ExpectSame(Contents(editor.net), before);
+    }
+}
+
 TEST(CombinedFile, MergesNoLengthsOfOtherUnits) {
     const TemporaryFolder folder;
     DataFileEditor editor;

@@ -41,8 +41,91 @@ TEST(WarrantHandOver, TheSampleNetworkBecomesAStudy) {
     EXPECT_EQ(found[0], found[1]);
 }
 
-// A study that was entered by hand: one leg with its lanes, and legs of which it knows no more than
-// that they are there.
+namespace {
+
+void Export(ostrel::Study& study, const std::filesystem::path& file, ostrel::Time hours) {
+    DBufferedFile archive;
+    archive.OpenWrite(file);
+    ostrel::StudyCombinedFile(archive, &study)
+        .Write(7 * ostrel::kHour, (7 + hours) * ostrel::kHour);
+    archive.Close();
+}
+
+// From left to right: "1 35" for a lane and 35 vehicles, "0s 20" for 20 that share the next one.
+std::string Movements(TSNetwork& net, int node, int leg) {
+    std::string text;
+    ForEachLaneGroup(*SApproach(*net.NetNode(node), leg), [&](const TSLaneGroup& group) {
+        text += std::to_string(group.mLaneGroupLanesNumber) +
+                (group.mIsSharedBySettings ? "s " : " ") + std::to_string(group.mLaneGroupVolume) +
+                ", ";
+    });
+    return text;
+}
+
+} // namespace
+
+// Southbound, one turns right into two streets; north-eastbound, both ways into two, and nobody
+// goes straight on.
+TEST(WarrantHandOver, TwoTurnsToOneSideAreOneInTheStudyAlone) {
+    const TemporaryFolder folder;
+    DataFileEditor editor;
+    TSNetwork& net = editor.net;
+    constexpr int kNode = 1, kSouthbound = 8, kNortheastbound = 1;
+    {
+        NetTrans trans(net);
+        NetworkBuilder build(net);
+        build.Signal(kNode, 0, 0);
+        for (const auto& [end, x, y] : {std::tuple{2, -1000, 0},
+                                        {3, 1000, 0},
+                                        {4, 0, 1000},
+                                        {5, 0, -1000},
+                                        {6, -800, -800}}) {
+            build.External(end, x, y);
+            build.Street("Street " + std::to_string(end), 30, {end, kNode});
+        }
+        build.Connect();
+        trans.end();
+    }
+    for (const auto& [movement, lanes, volume] : {std::tuple{LN_LEFT_TURN, 1, 60},
+                                                  {LN_THRU, 2, 400},
+                                                  {LN_RIGHT_TURN, 1, 36},
+                                                  {LN_RIGHT_TURN_2, 2, 24}}) {
+        TCLaneGroup* group = net.NetNode(kNode)->GetLG(kSouthbound, movement);
+        ASSERT_TRUE(group);
+        group->SetData(lanes, IT_LANE_GROUP_LANES);
+        group->SetData(volume, itVolume);
+    }
+    ForEachLaneGroup(*SApproach(*net.NetNode(kNode), kNortheastbound), [](TSLaneGroup& group) {
+        group.SetData(1, IT_LANE_GROUP_LANES);
+        group.SetData(1, IT_SHARED);
+    });
+    net.dataTimeDisp = 7 * 60;
+    ASSERT_TRUE(TCombinedFile(net).writeFile(folder / "net.csv"));
+    ostrel::Study study;
+    {
+        DBufferedFile archive;
+        archive.OpenRead(folder / "net.csv");
+        ASSERT_EQ(ostrel::StudyCombinedFile(archive, &study).Read(), 1);
+    }
+    const auto movements = [&net] {
+        return Movements(net, kNode, kNortheastbound) + Movements(net, kNode, kSouthbound);
+    };
+    const std::string before = movements();
+    Export(study, folder / "study.csv", 1);
+    ASSERT_TRUE(net.MergeDataFile(folder / "study.csv"));
+    EXPECT_EQ(movements(), before);
+
+    Export(study, folder / "study.csv", 2); // half as many in each
+    ASSERT_TRUE(net.MergeDataFile(folder / "study.csv"));
+    EXPECT_THAT(movements(), testing::EndsWith(", 1 18, 2 12, "));
+
+    PutFile(folder / "typed.csv", "[Lanes]\nRECORDNAME,INTID,SBR\nLanes,1,3\nVolume,1,30\n");
+    ASSERT_TRUE(net.MergeDataFile(folder / "typed.csv"));
+    EXPECT_THAT(movements(), testing::EndsWith(", 3 30, 2 12, "));
+}
+
+// A study that was entered by hand: a leg with its lanes, one of which nobody has said who turns
+// from its lanes, and legs of which it knows no more than that they are there.
 TEST(WarrantHandOver, AStudyBringsTheNetworkOnlyWhatItKnows) {
     const TemporaryFolder folder;
     DataFileEditor editor;
@@ -50,42 +133,35 @@ TEST(WarrantHandOver, AStudyBringsTheNetworkOnlyWhatItKnows) {
     ASSERT_EQ(net.OpenFile(SampleFile("Harbor Boulevard.pon"), true),
               TSNetwork::OpenResult::Opened);
     constexpr int kCrossroads = 11, kBend = 101;
+    const int32_t southeastbound = ostrel::DirectionNameToBit("SE");
     ostrel::Study study;
     for (const int id : {kCrossroads, kBend}) {
         auto site = std::make_shared<ostrel::Intersection>();
         site->id.value = id;
         site->CreateDefaultApproaches();
-        for (const int32_t leg : {ostrel::kEastbound, ostrel::kNorthbound})
+        for (const int32_t leg :
+             {ostrel::kEastbound, ostrel::kWestbound, ostrel::kNorthbound, southeastbound})
             site->FindApproach(leg)->include.value = 1;
+        for (const int32_t leg : {ostrel::kWestbound, southeastbound})
+            site->FindApproach(leg)->thruLanes.value = 2;
         ostrel::Approach& surveyed = *site->FindApproach(ostrel::kEastbound);
         surveyed.leftLanes.value = 1;
         surveyed.thruLanes.value = 3;
         surveyed.thruShare.value = 2; // the right turn takes its lanes, but not the left one
         study.intersections.Add(std::move(site), false);
     }
-    DBufferedFile archive;
-    archive.OpenWrite(folder / "study.csv");
-    ostrel::StudyCombinedFile(archive, &study).Write(7 * ostrel::kHour, 8 * ostrel::kHour);
-    archive.Close();
-
-    const auto lanes = [&](int leg) {
-        std::string text;
-        ForEachLaneGroup(*SApproach(*net.NetNode(kCrossroads), leg), [&](const TSLaneGroup& group) {
-            text += std::to_string(group.mLaneGroupLanesNumber) +
-                    (group.mIsSharedBySettings ? "s " : " ");
-        });
-        return text;
-    };
-    const std::string north = lanes(2);
+    Export(study, folder / "study.csv", 1);
+    const std::string north = Movements(net, kCrossroads, 2);
     TCApproach& link = *net.GetApprch(kCrossroads, 4);
     link.mInputApproachLinkDistance = MakeOverridden(1300);
-    EXPECT_EQ(lanes(4), "0 0s 1 0s ");
+    EXPECT_EQ(Movements(net, kCrossroads, 4), "0 0, 0s 31, 1 102, 0s 37, ");
     ASSERT_TRUE(net.MergeDataFile(folder / "study.csv"));
-    EXPECT_EQ(lanes(4), "0 1 3 0s ");
-    EXPECT_EQ(lanes(2), north);
+    EXPECT_EQ(Movements(net, kCrossroads, 4), "0 0, 1 31, 3 102, 0s 37, ");
+    EXPECT_EQ(Movements(net, kCrossroads, 2), north);
+    EXPECT_EQ(Movements(net, kCrossroads, 6), "0 0, 0s 52, 2 174, 0s 64, ");
     EXPECT_EQ(link.mApproachName, "School Street");
     EXPECT_EQ(link.InputApproachLinkDistance(), 1300);
-    EXPECT_THAT(
-        editor.host.log,
-        testing::Contains("Data: [Lanes] Node #101 is no intersection, its lines are skipped."));
+    for (const char* line : {"Data: [Lanes] Node #101 is no intersection, its lines are skipped.",
+                             "Data: Left out, intersection 11: the network has no SE"})
+        EXPECT_THAT(editor.host.log, testing::Contains(line));
 }
