@@ -41,7 +41,7 @@ public:
 
     static int ReadSpeed(const std::string& text);
 
-    bool merges = false; // into a network that is there; else the file makes a new one
+    bool merges = true; // into a network that is there; else the file makes a new one
 
 protected:
     std::string Distance(int value) const; // in the network's units

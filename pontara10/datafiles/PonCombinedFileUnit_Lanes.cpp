@@ -489,7 +489,7 @@ void TLaneFile::VProcessReadRecord(int id, const std::string& /*text*/) {
     const NumberedRecord& record = Records()[static_cast<std::size_t>(number - 1)];
     ++recsDone;
     // "Dest Node" ends all sharing for "Shared" to say it anew, which a part of a file may lack.
-    if (merges && record.name == "Dest Node" && strm->content.find("\nShared") == std::string::npos)
+    if (merges && record.name == "Dest Node" && strm->content.find("Shared") == std::string::npos)
         return;
     TTempDat& staged = staging.Of(id);
     const auto isFilled = [this](int approach) {

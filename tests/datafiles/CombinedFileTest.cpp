@@ -1,3 +1,4 @@
+#include "DataExchange.h"
 #include "DataFileEditor.h"
 #include "NetworkBuilder.h"
 #include "NetworkGenerator.h"
@@ -369,6 +370,8 @@ TEST(CombinedFile, APartOfItChangesNoMoreThanItSays) {
         PutFile(folder / "part.csv", part);
         if (records.contains("Shared")) node.GetLG(4, LN_LEFT_TURN)->SetData(1, IT_SHARED);
         ASSERT_TRUE(editor.net.MergeDataFile(folder / "part.csv"));
+        ExpectSame(Contents(editor.net), before);
+        DataExchange(editor.net, 0, "%any%").ReadLanes(folder / "part.csv");
         ExpectSame(Contents(editor.net), before);
     }
 }
