@@ -207,6 +207,92 @@ TEST_F(SimWindow, ARecordingGoesOnWhenTheEditorHandsOverNothingNew) {
     EXPECT_EQ(std::pair(Sim().mSchedMode, Sim().NetworkTime()), std::pair(SCHEDULER_IDLE, shown));
 }
 
+TEST_F(SimWindow, WhoRecordsGetsTheNetworkAsItHasBeenSaved) {
+    const auto save = [&](int volume) {
+        Edit([=](NetworkBuilder& builder, TCNetwork&) {
+            builder.Approach(300, "NB").GetLaneGroup(LN_THRU)->mLaneGroupVolume = volume;
+        });
+    };
+    const auto simulated = [&] {
+        return Sim().net.NetNode(300)->GetLG(NetworkBuilder::Slot("NB"), LN_THRU)->mLaneGroupVolume;
+    };
+    const auto recordTwo = [](TRecordMult& dialog) { dialog.numRUns->SetValue(2); };
+    int volume = 500;
+    for (const char* command : {"dxbRecord", "dxbSimPlay", "dxbRuns", "dxbCreateReports"}) {
+        RecordAndStandAt(20);
+        save(++volume);
+        Sim().mWriteVehTrajectoryFile = true;
+        if (command == std::string("dxbRuns")) InNextDialog<TRecordMult>(recordTwo);
+        if (command == std::string("dxbCreateReports")) prompts.answers = {{mrOk}};
+        Trigger(command);
+        EXPECT_TRUE(Sim().IsSeedingOrRecording()) << command;
+        EXPECT_EQ(simulated(), volume) << command;
+        EXPECT_TRUE(Sim().mWriteVehTrajectoryFile) << command;
+    }
+    FinishRecording();
+    for (const char* unreadable : {"", "gone"}) {
+        PutFile(File(".pon"), "");
+        if (*unreadable) std::filesystem::remove(File(".pon"));
+        Trigger("dxbRecord");
+        FinishRecording();
+        EXPECT_TRUE(Sim().DataAvailable()) << "of the network that there is";
+    }
+}
+
+TEST_F(SimWindow, ARecordingWithNewSplitsIsThatOfWhoOpensTheirNetwork) {
+    RecordAndStandAt(20);
+    Edit([](NetworkBuilder& builder, TCNetwork&) {
+        builder.Timing(300, PRETIMED_CONTROLLER_TYPE, 0, {{2, 36}, {4, 24}, {6, 36}, {8, 24}});
+    });
+    Trigger("dxbRecord");
+    FinishRecording();
+    window->SetPlaySpeed(PlaybackBar::kStop);
+    const std::string recorded = FileContent(File(".hst"));
+    window.reset();
+    std::filesystem::remove(File(".hst"));
+    Reopen();
+    FinishRecording();
+    window->SetPlaySpeed(PlaybackBar::kStop);
+    EXPECT_TRUE(recorded == FileContent(File(".hst")));
+}
+
+TEST_F(SimWindow, ARecordingThatIsDeletedWhileItGoesOnIsMadeAnew) {
+    RecordAndStandAt(20);
+    Trigger("dxbSimPlay");
+    std::filesystem::remove(File(".hst"));
+    Trigger("dxbRecord");
+    FinishRecording();
+    EXPECT_TRUE(Sim().DataAvailable());
+    EXPECT_TRUE(exists(File(".hst")));
+}
+
+TEST_F(SimWindow, RunsOfFormerSplitsAreNotThoseOfTheNetworkThatGoesOn) {
+    FinishRecording();
+    InNextDialog<TRecordMult>([](TRecordMult& dialog) { dialog.numRUns->SetValue(2); });
+    Trigger("dxbRuns");
+    FinishRecording();
+    Edit([](NetworkBuilder& builder, TCNetwork&) {
+        builder.Timing(300, PRETIMED_CONTROLLER_TYPE, 0, {{2, 36}, {4, 24}, {6, 36}, {8, 24}});
+    });
+    window->TakeOverFile(File(".pon"));
+    EXPECT_FALSE(Sim().IsSeeding()) << "it goes on";
+    const auto fitting = [&] {
+        std::vector<int> runs;
+        for (const int run : {0, 1, 2})
+            if (Sim().mHistoryManager.HoldsWholeRun(run)) runs.push_back(run);
+        return runs;
+    };
+    EXPECT_THAT(fitting(), ElementsAre());
+    prompts.answers = {{mrNo}};
+    Bar().onRun(1); // the old one is left alone
+    EXPECT_THAT(prompts.asked, ElementsAre(HasSubstr("does not correspond")));
+
+    prompts.answers = {{mrOk}};
+    Trigger("dxbCreateReports");
+    while (Sim().IsSeedingOrRecording()) window->AppIdle();
+    EXPECT_THAT(fitting(), ElementsAre(0, 1, 2));
+}
+
 TEST_F(SimWindow, ARunOfFormerCountsIsMadeAnewThoughTheNetworkIsTheSame) {
     const auto counts = folder / "VOLUME.CSV";
     PutFile(counts, "");
@@ -218,6 +304,11 @@ TEST_F(SimWindow, ARunOfFormerCountsIsMadeAnewThoughTheNetworkIsTheSame) {
     FinishRecording();
     std::filesystem::last_write_time(counts, last_write_time(counts) + std::chrono::minutes(1));
     EXPECT_TRUE(Sim().DataAvailable());
+    prompts.answers = {{mrOk}};
+    window->AskForStatics(mdSpeed, 1);
+    EXPECT_EQ(StatusLine(), "Static Graphics available after recording");
+    FinishRecording();
+    std::filesystem::last_write_time(counts, last_write_time(counts) + std::chrono::minutes(1));
     window->TakeOverFile(File(".pon"));
     EXPECT_FALSE(Sim().DataAvailable());
 }

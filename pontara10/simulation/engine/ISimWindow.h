@@ -54,6 +54,9 @@ public:
     virtual OldRuns AskToDeleteRuns(const std::vector<std::filesystem::path>& /*names*/) {
         return OldRuns::Keep;
     }
+    // Before a recording that the user has asked for: reads the network again if it has been saved
+    // anew. False when there is none left.
+    virtual bool TakeSavedNetwork() { return true; }
     virtual bool MayStoreSettings() { return true; } // beside the network, for all who simulate it
     virtual void ReleaseTrajectoryButton() {}
     virtual bool ContinuousPlay() const { return false; }

@@ -123,7 +123,7 @@ private:
     void OpenFile(SIM_FileMode mode, std::filesystem::path name, int run);
     bool OpenStream(SIM_FileMode mode);
     void OpenExisting(SIM_FileMode mode, int run);
-    std::optional<eSeedReason> Misfit(const THistoryInfo& header) const;
+    std::optional<eSeedReason> Misfit(const THistoryInfo& header, SIM_FileMode mode) const;
     std::string WhyNoWholeRun(const THistoryInfo& header) const; // empty for one
     void TakeOver(const THistoryInfo& header, int run);
     void Refuse(const std::string& problem, const char* error);

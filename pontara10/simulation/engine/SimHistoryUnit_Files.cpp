@@ -36,6 +36,10 @@ void Delete(const fs::path& file) {
     if (MayWrite(file)) fs::remove(file, ignored);
 }
 
+bool IsWhole(const THistoryInfo& header) {
+    return sHistState::FromBits(header.histState).Has(ivReportReady);
+}
+
 bool IsBeingWritten(const fs::path& file) {
     FileLock probe;
     return !probe.TryLock(file) && probe.IsOthers();
@@ -201,7 +205,7 @@ void THistoryManager::OpenExisting(SIM_FileMode mode, int run) {
     std::optional<THistoryInfo> header;
     try {
         header = ReadHistoryHeader(mHistoryFileStream);
-        if (!Misfit(*header)) return TakeOver(*header, run);
+        if (!Misfit(*header, mode)) return TakeOver(*header, run);
     } catch (const EInOutError& damage) {
         sim.Log("Error", damage.what());
         header.reset();
@@ -211,7 +215,7 @@ void THistoryManager::OpenExisting(SIM_FileMode mode, int run) {
     if (!header)
         return Refuse("Failure to read the history file\n\n" + name,
                       "Failure to read the simulation");
-    const eSeedReason reason = *Misfit(*header);
+    const eSeedReason reason = *Misfit(*header, mode);
     sim.gScheduler.SeedReason(reason);
     if (reason == srVersion)
         return Refuse("Wrong version of the history file \n\n" + name,
@@ -221,20 +225,23 @@ void THistoryManager::OpenExisting(SIM_FileMode mode, int run) {
            "History is not valid, the Pontara file has changed");
 }
 
-std::optional<eSeedReason> THistoryManager::Misfit(const THistoryInfo& header) const {
+// A run that has gone on with new timings carries the former checksum. It is never whole: a whole
+// one is of the former timings, and only good for being recorded over.
+std::optional<eSeedReason> THistoryManager::Misfit(const THistoryInfo& header,
+                                                   SIM_FileMode mode) const {
     if (header.QLVersion != kHistoryVersion + CIAdjust()) return srVersion;
-    if (!sim.net.ValidCheckSum(header.netChkSum) || !sim.gScheduler.HasSettingsOf(header))
-        return srFileCheckSum;
+    const bool mayHaveGoneOn = mode == SIM_WRITE_FILE || !IsWhole(header);
+    const bool fits = mayHaveGoneOn ? sim.net.ValidCheckSum(header.netChkSum)
+                                    : header.netChkSum == sim.net.GetCheckSum();
+    if (!fits || !sim.gScheduler.HasSettingsOf(header)) return srFileCheckSum;
     return std::nullopt;
 }
 
 std::string THistoryManager::WhyNoWholeRun(const THistoryInfo& header) const {
-    if (const auto reason = Misfit(header))
+    if (const auto reason = Misfit(header, SIM_READ_FILE))
         return reason == srVersion ? "Wrong version of the history file"
                                    : "History is not valid, the Pontara file has changed";
-    return sHistState::FromBits(header.histState).Has(ivReportReady)
-               ? ""
-               : "The run was not recorded to its end";
+    return IsWhole(header) ? "" : "The run was not recorded to its end";
 }
 
 void THistoryManager::TakeOver(const THistoryInfo& header, int run) {

@@ -55,7 +55,7 @@ public:
 
     // The network was loaded; was loaded anew with changes that the run can take; is gone; or the
     // run's settings changed.
-    void MakeNetwork();
+    void MakeNetwork(SIM_FileMode history = SIM_READ_FILE); // for writing: it is recorded anew
     void CopyFrom(const TScheduler& other); // network and settings, without the terrain
     void UpdateNetwork();
     void ChangeCIConfig(const TCICOnfig& config); // drops what has been recorded

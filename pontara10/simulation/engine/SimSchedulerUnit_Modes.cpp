@@ -100,7 +100,7 @@ void TScheduler::LoadIntervals(bool defaults) {
     ReadIntervals(net, defaults);
 }
 
-void TScheduler::MakeNetwork() {
+void TScheduler::MakeNetwork(SIM_FileMode history) {
     CloseHistories();
     mSchedState = {};
     mSchedMode = SCHEDULER_IDLE;
@@ -112,7 +112,11 @@ void TScheduler::MakeNetwork() {
     MakeTerrainFromNetwork(true);
     SetSchedMode(SCHEDULER_IDLE); // for the new controllers
     net.SetCheckSum();
-    mHistoryManager.OpenHistoryFile(SIM_READ_FILE);
+    if (history == SIM_WRITE_FILE) {
+        mHistoryManager.DeleteOutdatedRun(0);
+        if (mToRecord3d) m3DHistoryManager.DeleteOutdatedRun(0);
+    }
+    mHistoryManager.OpenHistoryFile(history);
 }
 
 void TScheduler::CopyFrom(const TScheduler& other) {
@@ -347,6 +351,9 @@ void TScheduler::StartPlayAndRecordMode(int tickSpd) {
 void TScheduler::StartRecordMode() {
     if (IsRealTime() && IsSeedingOrRecording()) return;
     const std::filesystem::path name = mHistoryManager.HistoryFileName();
+    // One that its user has deleted can't be finished before it is made anew.
+    if (std::error_code ignored; !std::filesystem::exists(name, ignored))
+        mHistoryManager.ClearHistoryManager();
     try {
         mHistoryManager.OpenHistoryFile(SIM_WRITE_FILE, name);
     } catch (const EFileOpenError&) {
@@ -394,7 +401,7 @@ bool TScheduler::GoOnFrom(int32_t time) {
 
 void TScheduler::RecordMultiple(int runs, int firstRunIndex) {
     StopScheduler();
-    if (!mHistoryManager.DeleteMultiRunFiles()) return;
+    if (!mHistoryManager.DeleteMultiRunFiles() || !window.TakeSavedNetwork()) return;
     std::vector<int> numbers;
     std::string taken;
     for (int run = firstRunIndex; std::ssize(numbers) < runs; ++run)
@@ -410,6 +417,7 @@ void TScheduler::RecordMultiple(int runs, int firstRunIndex) {
 }
 
 void TScheduler::RecordForReports() {
+    if (!window.TakeSavedNetwork()) return;
     std::vector<int> runs = mHistoryManager.ListRuns();
     std::erase_if(runs, [this](int run) {
         return run == OpenRunIndex() ? DataAvailable() : mHistoryManager.HoldsWholeRun(run);

@@ -50,7 +50,7 @@ public:
     void ClearStatus() { SetStatus(""); }
 
     // Files
-    enum class Update { Rebuild, QuickIfPossible };
+    enum class Update { Rebuild, QuickIfPossible, ToRecord };
     void OpenNetworkFile(const std::filesystem::path& file, Update update);
     // from the editor; refused while a dialog is open
     bool TakeOverFile(const std::filesystem::path& file);
@@ -89,6 +89,7 @@ public:
     void FillRunCombo() override;
     void ShowReportSetup() override;
     OldRuns AskToDeleteRuns(const std::vector<std::filesystem::path>& names) override;
+    bool TakeSavedNetwork() override;
     bool MayStoreSettings() override;
     void ReleaseTrajectoryButton() override;
     bool ContinuousPlay() const override { return mContinuousPlay; }
@@ -159,9 +160,10 @@ private:
     bool IsOpen(const std::filesystem::path& file) const;
     bool ReadEdited(const std::filesystem::path& file, TSNetwork& edited) const;
     bool IsUpToDate(const std::filesystem::path& file) const;
+    bool IsSavedAnew() const;
     bool CanGoOnWith(const std::filesystem::path& file) const;
     bool UpdateSimulation(TQuillonErrorCheck& check);
-    bool BuildSimulation(TQuillonErrorCheck& check);
+    bool BuildSimulation(TQuillonErrorCheck& check, SIM_FileMode history);
     void BeginWithHistory();
     void DropNetwork();
     void RestoreView();

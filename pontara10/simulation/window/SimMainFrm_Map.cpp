@@ -167,6 +167,11 @@ void TQL7FrameWnd::doMapDisplay() {
     ClearStatus();
     map.ShowStatics(pending);
     ComposeMap();
+    // while it was recorded
+    if (IsSavedAnew())
+        QTimer::singleShot(0, this, [this] {
+            Steer([this] { AskForStatics(pending.display, pending.interval); });
+        });
 }
 
 void TQL7FrameWnd::ShowNormalMap() {

@@ -27,7 +27,8 @@ void TQL7FrameWnd::OpenNetworkFile(const fs::path& file, Update update) {
     }
     const Hold hold(*this);
     scheduler.StopScheduler();
-    const bool quick = update == Update::QuickIfPossible && CanGoOnWith(file);
+    const bool quick = update != Update::Rebuild && CanGoOnWith(file);
+    const SIM_FileMode history = update == Update::ToRecord ? SIM_WRITE_FILE : SIM_READ_FILE;
     scheduler.mFileIsReady = false;
     bDisablePaint = true;
     ListBox1->setUpdatesEnabled(false);
@@ -51,7 +52,7 @@ void TQL7FrameWnd::OpenNetworkFile(const fs::path& file, Update update) {
         TQuillonErrorCheck check(
             *this, "Quillon: Errors and Warnings", Sorting::Disabled,
             "To sort and review errors, use \"Coding Error Check\" among the options");
-        if (!(quick ? UpdateSimulation(check) : BuildSimulation(check))) return;
+        if (!(quick ? UpdateSimulation(check) : BuildSimulation(check, history))) return;
     }
     map.RenewStreets();
     FillRunCombo();
@@ -90,6 +91,25 @@ bool TQL7FrameWnd::IsUpToDate(const fs::path& file) const {
     return ReadEdited(file, edited) && edited.GetCheckSum() == mQuillonFrameNet.GetCheckSum();
 }
 
+// Whether somebody has saved the network or its data files in a way that changes the simulation. A
+// file that is gone or can't be read is no reason to leave the network that there is.
+bool TQL7FrameWnd::IsSavedAnew() const {
+    const fs::path& file = mQuillonFrameNet.NetworkFileName;
+    const bool readsDataFiles = scheduler.bVolData || scheduler.bTimeData;
+    TSNetwork edited;
+    return (readsDataFiles || mFileStamp.IsReplaced(file)) && ReadEdited(file, edited) &&
+           edited.GetCheckSum() != mQuillonFrameNet.GetCheckSum();
+}
+
+bool TQL7FrameWnd::TakeSavedNetwork() {
+    if (!scheduler.IsSeedingOrRecording() && IsSavedAnew()) {
+        const bool exports = scheduler.mWriteVehTrajectoryFile;
+        OpenNetworkFile(fs::path(mQuillonFrameNet.NetworkFileName), Update::ToRecord);
+        scheduler.mWriteVehTrajectoryFile = exports;
+    }
+    return scheduler.mFileIsReady;
+}
+
 // Whether the file has changed, and only in what the running simulation can take over. Under
 // another name it needs a history of its own.
 bool TQL7FrameWnd::CanGoOnWith(const fs::path& file) const {
@@ -113,9 +133,9 @@ bool TQL7FrameWnd::UpdateSimulation(TQuillonErrorCheck& check) {
     return true;
 }
 
-bool TQL7FrameWnd::BuildSimulation(TQuillonErrorCheck& check) {
+bool TQL7FrameWnd::BuildSimulation(TQuillonErrorCheck& check, SIM_FileMode history) {
     try {
-        scheduler.MakeNetwork();
+        scheduler.MakeNetwork(history);
     } catch (const std::exception& error) {
         LogWarning(error);
         return false;

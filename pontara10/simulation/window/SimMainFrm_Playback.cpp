@@ -72,12 +72,12 @@ void TQL7FrameWnd::ContinuousPlay1Click() {
 // ---- recording ----
 
 void TQL7FrameWnd::RecordBtnClick() {
-    if (!scheduler.IsSeedingOrRecording()) scheduler.StartRecordMode();
+    if (!scheduler.IsSeedingOrRecording() && TakeSavedNetwork()) scheduler.StartRecordMode();
     DisplaySpeed();
 }
 
 void TQL7FrameWnd::SyncPlayClick() {
-    scheduler.StartPlayAndRecordMode(scheduler.mTicksPerPlayDecaSecond);
+    if (TakeSavedNetwork()) scheduler.StartPlayAndRecordMode(scheduler.mTicksPerPlayDecaSecond);
 }
 
 void TQL7FrameWnd::EraseBtnClick() {
@@ -179,7 +179,7 @@ void TQL7FrameWnd::ChooseRun(int run) {
 TQL7FrameWnd::Results TQL7FrameWnd::RecordBeforeResults(eSchedState wanted) {
     const bool reports = wanted == SHED_STATE_REPORT_WHEN_DONE;
     if (!scheduler.IsSeedingOrRecording()) {
-        if (scheduler.DataAvailable()) return Results::Ready;
+        if (scheduler.DataAvailable() && !IsSavedAnew()) return Results::Ready;
         const char* question = reports ? "To create reports, MOE data for all intervals must be "
                                          "recorded.  Click OK to record data now?"
                                        : "To show static graphics, MOE data for all intervals must "
@@ -204,7 +204,8 @@ void TQL7FrameWnd::CreateReports() {
 // Not from within the scheduler's work, which the dialog may start anew.
 void TQL7FrameWnd::ShowReportSetup() {
     ClearStatus();
-    QTimer::singleShot(0, this, [this] { Steer([this] { RunReportSetup(); }); });
+    QTimer::singleShot(
+        0, this, [this] { Steer([this] { IsSavedAnew() ? CreateReports() : RunReportSetup(); }); });
 }
 
 void TQL7FrameWnd::RunReportSetup() {
