@@ -3,7 +3,9 @@
 #include "PonErrorMemoFrm.h"
 #include "PonMainFrm.h"
 #include "PonNodeSUnit.h"
+#include "PonTimeTrackerFrm.h"
 #include "ScriptedPrompts.h"
+#include "SettingsEdit.h"
 #include "TemporaryFolder.h"
 #include <QComboBox>
 #include <QLabel>
@@ -147,6 +149,54 @@ TEST_F(DataAccess, AnUndoneReadTakesTheNameOfItsPlanAlong) {
     net.mNetworkIsChanged = false;
     prompts.answers.push_back({mrOk});
     EXPECT_EQ(Open("miKTDFTiming").TimePlanCombo->currentText(), "AM");
+}
+
+// What has been chosen and typed is for the next read or write, whatever happens beside it.
+TEST_F(DataAccess, FollowsTheNetworkAndBeginsAnewOnlyWithAnother) {
+    NetTrans trans(net, false);
+    NetworkBuilder town(net);
+    town.Signal(9, 3000, 0);
+    town.Crossroads(9, 900, {.south = 6, .north = 7, .west = 4, .east = 8});
+    trans.end();
+    net.mNetworkIsChanged = false;
+    window.DoSetCurrentI(5);
+    TDataAcc& access = Open("miKTDFWriteVolumes");
+    const auto chosen = [&] { return access.IntList->currentData().toInt(); };
+    const auto renumber = [&](int from, int to) {
+        NetTrans step(net);
+        net.NetNode(from)->SetNodeData(to, itNodeNumber);
+    };
+    {
+        const SettingsEdit scenario(net);
+        net.dataTime = 17 * 60;
+    }
+    access.hide();
+    EXPECT_EQ(+net.dataTime, 17 * 60);
+    access.show();
+
+    access.TimeWr->setEditText("0800");
+    TfrmTimeTracker().SetIsGlobalDisabled(true); // it would ask for a name
+    prompts.answers = {{.files = {folder / "evening.pon"}}};
+    window.Item("dxbSaveAs")->trigger();
+    for (QWidget* next : {static_cast<QWidget*>(&window), static_cast<QWidget*>(&access)}) {
+        next->activateWindow();
+        QApplication::processEvents();
+    }
+    EXPECT_TRUE(access.IntRad->isChecked());
+    EXPECT_EQ(access.TimeWr->currentText(), "0800");
+
+    renumber(5, 9);
+    EXPECT_EQ(chosen(), 9) << "both have changed their numbers";
+    renumber(9, 20);
+    EXPECT_EQ(chosen(), 20);
+    net.DeleteNode(20, false);
+    access.DateWr->setEditText("03/15/2016");
+    access.Write();
+    EXPECT_FALSE(exists(folder / "VOLUME.CSV")) << "none is not all";
+
+    net.ClearUpdate();
+    EXPECT_NE(access.DateWr->currentText(), "03/15/2016");
+    EXPECT_TRUE(access.NetRad->isChecked());
 }
 
 } // namespace

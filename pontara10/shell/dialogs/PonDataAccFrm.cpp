@@ -86,6 +86,7 @@ template <typename Values, typename Format> QStringList Texts(const Values& valu
 
 void TDataAcc::CallUp(TSNetwork& network, Page page, int node) {
     if (isVisible()) StorePageSettings(Sync::No);
+    if (!net) network.AddObserver(this); // it ends before this window does
     net = &network;
     shownPage = page;
     {
@@ -105,26 +106,44 @@ void TDataAcc::CallUp(TSNetwork& network, Page page, int node) {
 }
 
 void TDataAcc::ShowScope(int node) {
-    shownNetwork = net->NetworkFileName;
     shownScenario = {};
     TimePlanCombo->setEditText("");
-    QStringList zones = Texts(net->ListZones(), std::identity());
-    zones.sort();
-    FillCombo(ZoneList, zones);
+    FillLists();
     ZoneList->setEditText(ShownText(net->mNetworkCurZone.str()));
-    IntList->clear();
-    for (const NodeNameItem& item :
-         net->NodeNamesList(false, {SIG_STAT_TYPE, UNSIG_STAT_TYPE, NODE_NUM_STAT_TYPE}, "%any%"))
-        IntList->addItem(ShownText(item.text), item.nodeId);
     const int listed = IntList->findData(node);
     IntList->setCurrentIndex(std::max(listed, 0));
-    IntRad->setEnabled(IntList->count() > 0);
     QRadioButton* wider = net->mNetworkCurZone.empty() ? NetRad : ZoneRad;
     (listed >= 0 ? IntRad : wider)->setChecked(true);
 }
 
-bool TDataAcc::ShowsLoadedNetwork() const {
-    return net && net->NetworkFileName == shownNetwork;
+// The chosen intersection stays so under another number, by which it keeps its name and its place,
+// and under another name. None is chosen once it is gone.
+void TDataAcc::FillLists() {
+    constexpr int kPlace = Qt::UserRole + 1;
+    QStringList zones = Texts(net->ListZones(), std::identity());
+    zones.sort();
+    FillCombo(ZoneList, zones);
+    const QVariant node = IntList->currentData(), place = IntList->currentData(kPlace);
+    IntList->clear();
+    for (const NodeNameItem& item :
+         net->NodeNamesList(false, {SIG_STAT_TYPE, UNSIG_STAT_TYPE, NODE_NUM_STAT_TYPE}, "%any%")) {
+        const TCNode& listed = *net->NetNode(item.nodeId);
+        const PointInfo& at = listed.mCNodePoint;
+        IntList->addItem(ShownText(item.text), item.nodeId);
+        IntList->setItemData(IntList->count() - 1,
+                             QStringList{QString::number(at.x), QString::number(at.y),
+                                         ShownText(listed.GetIntName(false))},
+                             kPlace);
+    }
+    const int renumbered = IntList->findData(place, kPlace);
+    IntList->setCurrentIndex(renumbered >= 0 ? renumbered : IntList->findData(node));
+    IntRad->setEnabled(IntList->count() > 0);
+}
+
+bool TDataAcc::ScopeIsChosen() {
+    const bool chosen = !IntRad->isChecked() || IntList->currentIndex() >= 0;
+    if (!chosen) ShowStatus("The chosen intersection is gone. Choose another one.");
+    return chosen;
 }
 
 TDataAcc::Scenario TDataAcc::ScenarioNow() const {
@@ -137,15 +156,17 @@ void TDataAcc::hideEvent(QHideEvent* event) {
     SuiteDialog::hideEvent(event);
 }
 
-// Another network may have been opened meanwhile, or what was read here undone.
-void TDataAcc::changeEvent(QEvent* event) {
-    if (event->type() == QEvent::ActivationChange && isActiveWindow() && net)
-        Guarded([this] {
-            if (ShowsLoadedNetwork()) return FollowScenario();
+void TDataAcc::ModelChanged() {
+    if (!isVisible()) return;
+    Guarded([this] {
+        if (net->mNetworkChangedFlags.Has(NET_CHANGED_NEW_OR_OLD)) {
             ShowScope(0);
             LoadPageSettings();
-        });
-    SuiteDialog::changeEvent(event);
+        } else {
+            FillLists();
+            FollowScenario();
+        }
+    });
 }
 
 // What has been typed since for the next read or write stays.
@@ -209,7 +230,7 @@ void TDataAcc::ShowDayOfWeek() {
 }
 
 void TDataAcc::StorePageSettings(Sync sync) {
-    if (!ShowsLoadedNetwork()) return;
+    if (!net) return;
     curZone = ZoneRad->isChecked() ? TextOf(ZoneList) : "%any%";
     curI = IntRad->isChecked() ? IntList->currentData().toInt() : 0;
     net->mNetworkCurZone = NetRad->isChecked() ? "" : TextOf(ZoneList);
@@ -280,7 +301,7 @@ void TDataAcc::SelectFile() {
 }
 
 void TDataAcc::Read() {
-    if (!EntriesStand()) return;
+    if (!EntriesStand() || !ScopeIsChosen()) return;
     ShowStatus("");
     const WaitCursor busy;
     if (shownPage == ReadVolume || shownPage == Timing) return ReadScenario();
@@ -318,7 +339,7 @@ void TDataAcc::ReadScenario() {
 }
 
 void TDataAcc::Write() {
-    if (!EntriesStand()) return;
+    if (!EntriesStand() || !ScopeIsChosen()) return;
     const NetworkBlock before = *net;
     StorePageSettings(Sync::ScenarioFollows);
     // The next write is proposed under the same name, day and hour, so the file must know them.

@@ -1,6 +1,7 @@
 #pragma once
 #include "DataExchange.h"
 #include "DataFileScan.h"
+#include "PonModelBase.h"
 #include "SuiteDialog.h"
 #include <QTimer>
 
@@ -16,8 +17,8 @@ class TfrmPontaraMain;
 // "KTDF Database Access": reads and writes volumes, timings, phasings, lanes and layout as data
 // files. It keeps the places of the files in the network's side settings and its choices in the
 // network. While it is idle it scans the chosen volume or timing file, so that its lists offer what
-// the file holds. Closing hides it; the editor can be used beside it.
-class TDataAcc : public SuiteDialog {
+// the file holds. Closing hides it; the editor can be used beside it, whose network it follows.
+class TDataAcc : public SuiteDialog, private IModelObserver {
 public:
     // the numbers are stored
     enum Page { ReadVolume, WriteVolume, Timing, Phasing, Lane, Layout, Pages };
@@ -45,7 +46,6 @@ public:
 
 protected:
     void hideEvent(QHideEvent* event) override;
-    void changeEvent(QEvent* event) override;
 
 private:
     // PonDataAccFrm_Layout.cpp
@@ -59,7 +59,10 @@ private:
 
     // the network's data date and time follow those that are read
     enum class Sync { No, ScenarioFollows };
+    void ModelChanged() override;
     void ShowScope(int node);
+    void FillLists();
+    bool ScopeIsChosen();
     void ChangePage(Page next);
     void ReadScenario();
     void LoadPageSettings();
@@ -70,7 +73,6 @@ private:
     void ShowDayOfWeek();
     void ShowStatus(const std::string& text);
     std::filesystem::path ChosenPath() const;
-    bool ShowsLoadedNetwork() const;
     // plan, day and hour of what the network holds: an undo or another dialog may change them
     using Scenario = std::tuple<std::string, double, int16_t>;
     Scenario ScenarioNow() const;
@@ -80,7 +82,6 @@ private:
     void RefreshCombos();
 
     TSNetwork* net = nullptr;
-    std::filesystem::path shownNetwork; // the file whose settings the controls show
     Scenario shownScenario;
     Page shownPage = ReadVolume;
     int curI = 0;
