@@ -144,6 +144,21 @@ TEST_F(Import, ReadingTheFileAgainKeepsTheChoice) {
               "Third, Weekday PM Peak");
 }
 
+TEST_F(Import, WhatHasBeenSavedMeanwhileIsShownBeforeItIsAccepted) {
+    TripResults project = Project();
+    Write(project);
+    window.DoLoadProject();
+    project.alternatives.front().volumes.front() = Volume(kMorning, 1100);
+    Write(project);
+    ScriptedPrompts prompts{{mrOk}};
+    window.accept();
+    EXPECT_THAT(prompts.asked, ElementsAre(HasSubstr("has been saved")));
+    EXPECT_EQ(window.dbgTotals->Rows().back().Int("Entering"), 770);
+    EXPECT_NE(window.result(), QDialog::Accepted);
+    window.accept();
+    EXPECT_EQ(window.Totals().TotIn, 770);
+}
+
 TEST_F(Import, AFileThatIsOfNoUseCannotBeAcceptedAndKeepsTheFormerImport) {
     Write(Project());
     window.DoLoadProject();

@@ -119,6 +119,7 @@ void TfrmHarbek::BuildGrids() {
 }
 
 bool TfrmHarbek::DoReadProjectFile() {
+    readFile = FileStamp(TGFilename);
     try {
         const std::unique_ptr<XmlElement> root = ReadXmlFile(TGFilename);
         if (const auto results = trips::ReadTripResults(*root)) {
@@ -191,6 +192,15 @@ void TfrmHarbek::btnReloadClick() {
 }
 
 void TfrmHarbek::accept() {
+    if (readFile.IsReplaced(TGFilename)) {
+        const QStringList choice = Choice();
+        const TripGeneration shown = dmTG.DoGetTotals();
+        btnReloadClick();
+        if (!btnAccept->isEnabled() || Choice() != choice) return; // the user knows why
+        if (dmTG.DoGetTotals() != shown)
+            return Tell("The project has been saved since it was read, with other trips.\n"
+                        "They are shown now. Accept them if they are right.");
+    }
     dmTIA.Run(qryUpdateTGFileName, TGFilename.string(), cbAlternative->currentText().toStdString(),
               cbPhase->currentText().toStdString(), cbTimeFrame->currentText().toStdString(),
               DevID);

@@ -1,4 +1,5 @@
 #pragma once
+#include "FileStamp.h"
 #include "PonTIAHarbekDM.h"
 #include "SqlGrid.h"
 #include "SuiteDialog.h"
@@ -16,7 +17,7 @@ public:
     void DoLoadProject(); // throws for a file that can't be opened or is no XML; the window then
                           // stays as it was
     const TripGeneration& Totals() const { return totals; } // once it has been accepted
-    void accept() override;
+    void accept() override; // trips that have been saved meanwhile are shown first
 
     QComboBox *cbAlternative, *cbPhase, *cbTimeFrame;
     SqlGrid *dbgLandUse, *dbgTotals;
@@ -40,6 +41,7 @@ private:
     TdmTG dmTG;
     const int DevID;
     const std::filesystem::path TGFilename;
+    FileStamp readFile;
     TripGeneration totals;
     QWidget* pnlTop;
 };
