@@ -386,10 +386,13 @@ TEST_F(History, NoLinkLeadsItOutOfItsUsersTemporaryFolder) {
 
 TEST_F(History, OneThatAnotherWindowWritesIsLeftAlone) {
     RecordCrossing();
-    scheduler.StartRecordMode();
     TSNetwork sameNetwork(*this);
     TScheduler second(sameNetwork, *this);
     sameNetwork.LoadSNetworkFile(File(".pon"));
+    second.MakeNetwork();
+    scheduler.StartRecordMode();
+    second.DirtySeedAndRun(false); // it has other drivers, say
+    second.mHistoryManager.CloseHistoryFile();
     prompts.answers = {{mrOk}};
     EXPECT_THROW(second.MakeNetwork(), EFileOpenError);
     Finish();

@@ -30,12 +30,6 @@ bool Exists(const fs::path& file) {
     return fs::exists(file, ignored);
 }
 
-// A protected file stays, although its folder would let it go.
-void Delete(const fs::path& file) {
-    std::error_code ignored;
-    if (MayWrite(file)) fs::remove(file, ignored);
-}
-
 bool IsWhole(const THistoryInfo& header) {
     return sHistState::FromBits(header.histState).Has(ivReportReady);
 }
@@ -43,6 +37,13 @@ bool IsWhole(const THistoryInfo& header) {
 bool IsBeingWritten(const fs::path& file) {
     FileLock probe;
     return !probe.TryLock(file) && probe.IsOthers();
+}
+
+// A protected file stays, although its folder would let it go, and so does one that somebody
+// records.
+void Delete(const fs::path& file) {
+    std::error_code ignored;
+    if (MayWrite(file) && !IsBeingWritten(file)) fs::remove(file, ignored);
 }
 
 // In a folder of the user's own: others on this computer may simulate the same network.
@@ -132,8 +133,7 @@ bool THistoryManager::DeleteMultiRunFiles() {
 }
 
 void THistoryManager::DeleteOutdatedRun(int run) const {
-    const fs::path file = PlaceOf(MakeHistoryFileName(sim.net.NetworkFileName, run));
-    if (!HoldsWholeRun(run) && !IsBeingWritten(file)) Delete(file);
+    if (!HoldsWholeRun(run)) Delete(PlaceOf(MakeHistoryFileName(sim.net.NetworkFileName, run)));
 }
 
 int THistoryManager::CIAdjust() const {
@@ -258,8 +258,7 @@ void THistoryManager::TakeOver(const THistoryInfo& header, int run) {
 void THistoryManager::Refuse(const std::string& problem, const char* error) {
     CloseStream();
     if (Warn(problem + "\n\nTry to re-create this file?", mbYes | mbNo) != mrYes) GiveUp(error);
-    // else the new one goes into the temporary folder
-    if (!IsBeingWritten(mHistoryFileName)) Delete(mHistoryFileName);
+    Delete(mHistoryFileName); // where it stays, the new one goes into the temporary folder
 }
 
 void THistoryManager::GiveUp(const char* error) {
@@ -276,7 +275,7 @@ void THistoryManager::CreateFile() {
         const fs::path wanted =
             std::exchange(mHistoryFileName, InTemporaryFolder(mHistoryFileName));
         MakeOwnFolder(mHistoryFileName.parent_path());
-        if (!IsBeingWritten(mHistoryFileName)) Delete(mHistoryFileName);
+        Delete(mHistoryFileName);
         CreateAsNamed();
         sim.gScheduler.mDivertedHistories.insert(wanted);
         return;
@@ -354,8 +353,9 @@ void THistoryManager::CloseHistoryFile() {
 
 void THistoryManager::ClearHistoryManager() {
     // with its invalid header it is of no use to anybody
-    if (IsWritable() && !bFileStable) Delete(mHistoryFileName);
+    const bool useless = IsWritable() && !bFileStable;
     CloseStream();
+    if (useless) Delete(mHistoryFileName);
     Reset();
 }
 

@@ -103,8 +103,9 @@ bool TQL7FrameWnd::IsSavedAnew() const {
 
 bool TQL7FrameWnd::TakeSavedNetwork() {
     if (!scheduler.IsSeedingOrRecording() && IsSavedAnew()) {
+        const fs::path file = mQuillonFrameNet.NetworkFileName;
         const bool exports = scheduler.mWriteVehTrajectoryFile;
-        OpenNetworkFile(fs::path(mQuillonFrameNet.NetworkFileName), Update::ToRecord);
+        OpenNetworkFile(file, Update::ToRecord);
         scheduler.mWriteVehTrajectoryFile = exports;
     }
     return scheduler.mFileIsReady;
