@@ -308,6 +308,18 @@ TEST(Files, TheTrafficImpactStudyBringsItsVolumes) {
     EXPECT_EQ(next.host.studyChecks, 1);
 }
 
+// Else their first save would look like new volumes to a recording. "make_samples" renews them.
+TEST(Files, TheSamplesHoldTheFiguresOfThisVersion) {
+    const TemporaryFolder folder;
+    for (const char* name : {"Harbor Boulevard.pon", "Downtown.pon"}) {
+        IEditorHost host;
+        TSNetwork net(host);
+        net.OpenFile(SampleFile(name), true);
+        ASSERT_TRUE(net.SaveFile(folder / name));
+        EXPECT_TRUE(FileContent(folder / name) == FileContent(SampleFile(name))) << name;
+    }
+}
+
 TEST(Files, OneCutShortKeepsItsWholeIntersections) {
     const TemporaryFolder folder;
     EditorNetwork whole, cut;
