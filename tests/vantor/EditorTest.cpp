@@ -157,12 +157,42 @@ TEST_F(Editor, SavingSparesACardThatWasNeverLoadedAndTellsOfFailures) {
     Assign(io.inputs, 0, 1);
     card.intersection->setText("6");
     prompts.asked.clear();
-    prompts.answers = {{mrOk}, {mrYes}, {mrOk}};
+    prompts.answers = {{mrYes}, {mrOk}, {mrYes}, {mrOk}};
     window.Save();
     EXPECT_THAT(prompts.asked,
-                ElementsAre("Unable to save map file.", testing::StartsWith("6.mmu already"),
+                ElementsAre(testing::StartsWith("File 'CIDIOMAP' has been changed"),
+                            "Unable to save map file.", testing::StartsWith("6.mmu already"),
                             "Unable to save card file."));
     EXPECT_TRUE(io.IsModified() && card.IsModified());
+}
+
+// The simulation starts one with every click on its button.
+TEST_F(Editor, WhatAnotherWindowHasSavedIsReplacedOnlyForChangesAndOnRequest) {
+    PutFile(folder / "CIDIOMAP", "");
+    Open();
+    card.intersection->setText("5");
+    card.load->click();
+    window.Save();
+    VantorWindow other;
+    other.ioPage->Load();
+    other.ioPage->mapNumber->setCurrentIndex(1);
+    Assign(other.ioPage->inputs, 0, 7);
+    other.cardPage->intersection->setText("5");
+    other.cardPage->load->click();
+    other.cardPage->boxes[0]->click();
+    other.Save();
+
+    const std::string maps = FileContent("CIDIOMAP"), saved = FileContent("5.mmu");
+    window.Save();
+    EXPECT_TRUE(FileContent("CIDIOMAP") == maps);
+    EXPECT_EQ(FileContent("5.mmu"), saved);
+    io.mapNumber->setCurrentIndex(2);
+    Assign(io.inputs, 0, 3);
+    card.boxes[1]->click();
+    prompts.answers = {{mrNo}, {mrYes}};
+    window.Save();
+    EXPECT_TRUE(FileContent("CIDIOMAP") == maps);
+    EXPECT_NE(FileContent("5.mmu"), saved);
 }
 
 } // namespace

@@ -110,6 +110,7 @@ MmuCard CardPage::Compose() const {
 
 void CardPage::Load() {
     cardNode = intersection->text().toInt();
+    stamp = FileStamp(CardFileName(*cardNode));
     card = ReadMmuCard(*cardNode);
     for (int bit = 0; bit < std::ssize(boxes); ++bit)
         boxes[bit]->setChecked(BitPlace::Plain(bit).IsSetIn(card));
@@ -121,6 +122,10 @@ void CardPage::Save() {
     std::error_code ignored;
     if (node != cardNode && !IsModified() && exists(file, ignored)) return;
     if (node != cardNode && !MayReplace({file})) return;
+    if (stamp.IsReplaced(file) &&
+        (!IsModified() ||
+         Prompts().Message({FileStamp::Question(file), mtConfirmation, mbYes | mbNo}) != mrYes))
+        return;
 
     const MmuCard composed = Compose();
     if (!ReplaceFile(file, {reinterpret_cast<const char*>(composed.data()), composed.size()})
@@ -130,6 +135,7 @@ void CardPage::Save() {
     }
     card = composed;
     cardNode = node;
+    stamp = FileStamp(file);
 }
 
 } // namespace vantor

@@ -1,4 +1,5 @@
 #pragma once
+#include "FileStamp.h"
 #include "IoMap.h"
 #include <optional>
 #include <QWidget>
@@ -16,8 +17,9 @@ public:
     CardPage();
 
     void Load();
-    void Save(); // leaves alone an existing card that was neither loaded nor edited; tells the user
-                 // of a failure
+    // Leaves alone an existing card that was neither loaded nor edited, and replaces what another
+    // window has saved only for changes, and on request. Tells the user of a failure.
+    void Save();
     bool IsModified() const { return Compose() != card; }
 
     QLineEdit* const intersection;
@@ -36,6 +38,7 @@ private:
 
     MmuCard card{};              // as last loaded or saved
     std::optional<int> cardNode; // whose that is
+    FileStamp stamp;             // of its file
 };
 
 } // namespace vantor

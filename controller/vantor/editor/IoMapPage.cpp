@@ -116,6 +116,7 @@ QLayout* IoMapPage::ListColumns(const Lists& lists, const QString& pinsCaption,
 }
 
 void IoMapPage::Load() {
+    stamp = FileStamp(kIoMapFileName);
     if (!ReadIoMapFile(maps))
         Prompts().Message({"Unable to open map file.", mtWarning, mbOK, "Warning"});
     WriteDefaultMaps(maps);
@@ -124,11 +125,17 @@ void IoMapPage::Load() {
 }
 
 void IoMapPage::Save() {
+    if (stamp.IsReplaced(kIoMapFileName) &&
+        (!modified || Prompts().Message({FileStamp::Question(kIoMapFileName), mtConfirmation,
+                                         mbYes | mbNo}) != mrYes))
+        return;
     FillDerivedBits(maps);
-    if (ReplaceFile(kIoMapFileName, {reinterpret_cast<const char*>(&maps), sizeof maps}).empty())
-        modified = false;
-    else
+    if (!ReplaceFile(kIoMapFileName, {reinterpret_cast<const char*>(&maps), sizeof maps}).empty()) {
         Prompts().Message({"Unable to save map file.", mtWarning, mbOK, "Warning"});
+        return;
+    }
+    stamp = FileStamp(kIoMapFileName);
+    modified = false;
 }
 
 IoMap& IoMapPage::CurrentMap() {

@@ -1,5 +1,6 @@
 #pragma once
 #include "Connectors.h"
+#include "FileStamp.h"
 #include <QWidget>
 
 class QComboBox;
@@ -16,7 +17,7 @@ public:
     IoMapPage();
 
     void Load(); // both tell the user of a failure
-    void Save();
+    void Save(); // over what another window has saved only for changes, and on request
     bool IsModified() const { return modified; }
 
     QComboBox *const mapType, *const mapNumber;
@@ -40,6 +41,7 @@ private:
     bool SetFunction(const Lists& lists, int function); // of the selected pin, if there is one
 
     IoMapFile maps{};
+    FileStamp stamp; // of the file as it was loaded or saved
     bool modified = false;
 };
 
