@@ -110,6 +110,7 @@ std::string Quillon3DDoc::Load(const fs::path& file) {
 
     // first: positions are converted while they are read
     const IniFile sideSettings = ReadSideSettings();
+    mRecording = FileStamp(mHistoryPath);
     if (!OpenHistory(mHistoryPath))
         return cannotLoad + mHistoryPath.string() + '\n' + mHistory.Error();
     const bool metric = mHistory.IsMetric();

@@ -37,6 +37,7 @@ public:
     void SetModifiedFlag() { modified = true; } // for any thread
 
     bool IsOpen() const { return mHistory.GetBackground() != nullptr; }
+    bool IsRecordedAnew() const { return mRecording.IsReplaced(mHistoryPath); } // since then
     std::filesystem::path GetDocumentFolder() const { return mSettingsPath.parent_path(); }
     std::string HistoryFileName() const { return mHistoryPath.filename(); }
     bool IsBaseOfTour(const std::string& baseName) const;
@@ -74,6 +75,7 @@ private:
 
     IDocumentView& mView;
     std::filesystem::path mSettingsPath, mHistoryPath;
+    FileStamp mRecording; // as it was opened
     std::atomic<bool> modified = false;
 };
 

@@ -17,7 +17,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr char kTitle[] = "Orvik 10";
+constexpr char kTitle[] = "Orvik 10", kRecordedAnew[] = " (recorded anew since it was opened)";
 
 DocumentTexts Texts() {
     return {
@@ -251,6 +251,7 @@ bool MainFrame::eventFilter(QObject* watched, QEvent* event) {
 bool MainFrame::event(QEvent* event) {
     if (event->type() == QEvent::WindowActivate || event->type() == QEvent::WindowDeactivate) {
         event->type() == QEvent::WindowActivate ? view->ResumeRendering() : view->PauseRendering();
+        if (view->GetDocument().IsRecordedAnew()) FollowDocument();
         UpdateCommands();
     }
     if (event->type() == QEvent::WindowBlocked) status->setText("Idle");
@@ -302,7 +303,8 @@ bool MainFrame::OpenDocumentFile(const fs::path& file) {
 void MainFrame::FollowDocument() {
     // A failed opening has closed the former one.
     if (!view->GetDocument().IsOpen() && !files.Path().empty()) return files.SetPath({});
-    const std::string title = std::string(kTitle) + " - " + files.Title();
+    const std::string title = std::string(kTitle) + " - " + files.Title() +
+                              (view->GetDocument().IsRecordedAnew() ? kRecordedAnew : "");
     setWindowTitle(QString::fromStdString(title));
     address.SetTitle(title);
     UpdateCommands();

@@ -266,6 +266,21 @@ TEST_F(Viewer, TheSimulationHandsANetworkOverAndUnsavedWorkIsAskedFor) {
     Until([&] { return exists(folder / "a, b.s3x"); });
 }
 
+TEST_F(Viewer, ItsTitleTellsThatTheSimulationHasBeenRecordedAnew) {
+    ASSERT_TRUE(frame->OpenDocumentFile(file));
+    last_write_time(file, last_write_time(file) + std::chrono::minutes(1));
+    QWidget other;
+    for (QWidget* next : {&other, static_cast<QWidget*>(&*frame)}) {
+        next->show();
+        next->activateWindow();
+        Until([&] { return next->isActiveWindow(); });
+    }
+    EXPECT_EQ(frame->windowTitle(), "Orvik 10 - a, b.s3d (recorded anew since it was opened)");
+    prompts.answers = {{mrNo}};
+    ASSERT_TRUE(frame->OpenDocumentFile(file));
+    EXPECT_EQ(frame->windowTitle(), "Orvik 10 - a, b.s3d");
+}
+
 TEST_F(Viewer, OneOfSeveralRunsHasThePicturesOfItsNetwork) {
     std::filesystem::copy_file(file, folder / "a, b-12.s3d");
     ASSERT_TRUE(frame->OpenDocumentFile(folder / "a, b-12.s3d"));
