@@ -239,6 +239,18 @@ TEST_F(SimWindow, WhoRecordsGetsTheNetworkAsItHasBeenSaved) {
     }
 }
 
+TEST_F(SimWindow, TheErrorCheckSearchesTheNetworkAsItHasBeenSaved) {
+    RecordAndStandAt(20);
+    for (const auto& [length, found] : {std::pair{5000, true}, {1000, false}}) {
+        Edit([=](NetworkBuilder& builder, TCNetwork&) {
+            builder.Approach(300, "NB").mInputApproachLinkDistance = MakeOverridden(length);
+        });
+        Trigger("dxbErrorCheck");
+        EXPECT_EQ(window->ErrorList()->Lines().join(' ').contains("Fatal"), found);
+    }
+    EXPECT_TRUE(Sim().DataAvailable());
+}
+
 TEST_F(SimWindow, ARecordingWithNewSplitsIsThatOfWhoOpensTheirNetwork) {
     RecordAndStandAt(20);
     Edit([](NetworkBuilder& builder, TCNetwork&) {

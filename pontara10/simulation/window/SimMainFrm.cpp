@@ -206,10 +206,14 @@ void TQL7FrameWnd::FetchMapTiles(TCNetwork& network) {
         TfrmBing(this, network).DownloadAllRegions();
 }
 
+// In the editor's last file: what was found before may be mended there.
 void TQL7FrameWnd::CheckForErrors() {
     scheduler.StopScheduler();
+    const std::filesystem::path& file = mQuillonFrameNet.NetworkFileName;
+    TSNetwork edited;
+    const bool isReplaced = mFileStamp.IsReplaced(file) && ReadEdited(file, edited);
     TQuillonErrorCheck check(*this, "Quillon: Check For Errors", Sorting::Enabled);
-    if (!check.CheckQuillonForErrors(mQuillonFrameNet))
+    if (!check.CheckQuillonForErrors(isReplaced ? edited : mQuillonFrameNet))
         check.AddLog("Info", 0, "There were fatal errors.");
     check.AddLog("Info", 0, "Checking Quillon for errors is finished.");
 }
