@@ -268,6 +268,20 @@ TEST_F(SimWindow, ARecordingWithNewSplitsIsThatOfWhoOpensTheirNetwork) {
     EXPECT_TRUE(recorded == FileContent(File(".hst")));
 }
 
+TEST_F(SimWindow, ARecordingStaysWhenWhatWasSavedSinceCannotBeSimulated) {
+    RecordAndStandAt(20);
+    const std::string network = FileContent(File(".pon"));
+    Edit([](NetworkBuilder& builder, TCNetwork&) {
+        builder.Approach(300, "NB").mInputApproachLinkDistance = MakeOverridden(5000);
+    });
+    prompts.answers = {{mrOk}};
+    Trigger("dxbCreateReports"); // and shows no dialog for them
+    EXPECT_FALSE(Sim().mFileIsReady);
+    PutFile(File(".pon"), network);
+    window->TakeOverFile(File(".pon"));
+    EXPECT_TRUE(Sim().DataAvailable());
+}
+
 TEST_F(SimWindow, ARecordingThatIsDeletedWhileItGoesOnIsMadeAnew) {
     RecordAndStandAt(20);
     Trigger("dxbSimPlay");

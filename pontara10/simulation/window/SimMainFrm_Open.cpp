@@ -135,13 +135,16 @@ bool TQL7FrameWnd::UpdateSimulation(TQuillonErrorCheck& check) {
 }
 
 bool TQL7FrameWnd::BuildSimulation(TQuillonErrorCheck& check, SIM_FileMode history) {
+    // before the former recording goes
+    if (history == SIM_WRITE_FILE && !Passes(check, mQuillonFrameNet)) return false;
     try {
         scheduler.MakeNetwork(history);
     } catch (const std::exception& error) {
         LogWarning(error);
         return false;
     }
-    if (!scheduler.DataAvailable() && !Passes(check, mQuillonFrameNet)) return false;
+    if (history == SIM_READ_FILE && !scheduler.DataAvailable() && !Passes(check, mQuillonFrameNet))
+        return false;
     BeginWithHistory();
     return true;
 }

@@ -197,8 +197,9 @@ TQL7FrameWnd::Results TQL7FrameWnd::RecordBeforeResults(eSchedState wanted) {
 }
 
 void TQL7FrameWnd::CreateReports() {
-    if (RecordBeforeResults(SHED_STATE_REPORT_WHEN_DONE) != Results::AfterRecording)
-        RunReportSetup();
+    const Results results = RecordBeforeResults(SHED_STATE_REPORT_WHEN_DONE);
+    // the network may be gone, if what was saved can't be simulated
+    if (results != Results::AfterRecording && scheduler.mFileIsReady) RunReportSetup();
 }
 
 // Not from within the scheduler's work, which the dialog may start anew.
