@@ -218,6 +218,7 @@ TEST_F(SimWindow, WhoRecordsGetsTheNetworkAsItHasBeenSaved) {
     };
     const auto recordTwo = [](TRecordMult& dialog) { dialog.numRUns->SetValue(2); };
     int volume = 500;
+    Sim().mToRecord3d = true; // nobody is asked whether its former file may go
     for (const char* command : {"dxbRecord", "dxbSimPlay", "dxbRuns", "dxbCreateReports"}) {
         RecordAndStandAt(20);
         save(++volume);

@@ -434,6 +434,7 @@ void TScheduler::RecordRuns(std::span<const int> runs) {
     for (const int run : runs | std::views::reverse) {
         mCurRunIndex = run;
         mHistoryManager.DeleteOutdatedRun(run);
+        if (mToRecord3d) m3DHistoryManager.DeleteOutdatedRun(run);
         OpenRun();
         mRunsToRecord.insert(run);
     }
