@@ -276,7 +276,7 @@ TEST_F(SimWindow, ARecordingStaysWhenWhatWasSavedSinceCannotBeSimulated) {
         builder.Approach(300, "NB").mInputApproachLinkDistance = MakeOverridden(5000);
     });
     prompts.answers = {{mrOk}};
-    Trigger("dxbCreateReports"); // and shows no dialog for them
+    Trigger("dxbCreateReports"); // which then shows no dialog for them
     EXPECT_FALSE(Sim().mFileIsReady);
     PutFile(File(".pon"), network);
     window->TakeOverFile(File(".pon"));
@@ -331,7 +331,10 @@ TEST_F(SimWindow, ARunOfFormerCountsIsMadeAnewThoughTheNetworkIsTheSame) {
     FinishRecording();
     std::filesystem::last_write_time(counts, last_write_time(counts) + std::chrono::minutes(1));
     EXPECT_TRUE(Sim().DataAvailable());
-    prompts.answers = {{mrOk}};
+    prompts.answers = {{mrCancel}, {mrOk}};
+    window->AskForStatics(mdSpeed, 1);
+    EXPECT_GT(CountPixels(Picture(), Sim().settings.congestionColours[0][2]), 50)
+        << "those that there are";
     window->AskForStatics(mdSpeed, 1);
     EXPECT_EQ(StatusLine(), "Static Graphics available after recording");
     FinishRecording();

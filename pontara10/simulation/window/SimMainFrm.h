@@ -204,6 +204,7 @@ private:
     void DragMapClick();
     void ZoomScaleClick();
     void StaticGraphicsClick();
+    void ShowStatics();
     void ShowNormalMap();
     void MapSettingsClick();
     void SelectIntersectionClick();

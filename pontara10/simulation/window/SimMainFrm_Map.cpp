@@ -159,16 +159,19 @@ void TQL7FrameWnd::AskForStatics(eMapDisplay display, int interval) {
         display == mdNormal ? Results::Declined : RecordBeforeResults(SHED_STATE_STATICS_WHEN_DONE);
     // else one that waits for the recording still does
     if (results != Results::Declined) pending = {display, interval};
-    results == Results::Ready ? doMapDisplay() : ShowNormalMap();
+    results == Results::Ready ? ShowStatics() : ShowNormalMap();
 }
 
-void TQL7FrameWnd::doMapDisplay() {
+void TQL7FrameWnd::ShowStatics() {
     scheduler.StopScheduler();
     ClearStatus();
     map.ShowStatics(pending);
     ComposeMap();
-    // while it was recorded
-    if (IsSavedAnew())
+}
+
+void TQL7FrameWnd::doMapDisplay() {
+    ShowStatics();
+    if (IsSavedAnew()) // while it was recorded
         QTimer::singleShot(0, this, [this] {
             Steer([this] { AskForStatics(pending.display, pending.interval); });
         });

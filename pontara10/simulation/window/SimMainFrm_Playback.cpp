@@ -186,7 +186,7 @@ TQL7FrameWnd::Results TQL7FrameWnd::RecordBeforeResults(eSchedState wanted) {
                                          "be recorded.  Click OK to record data now?";
         if (DontAskMessageDlg(question, mtInformation, mbOK | mbCancel,
                               reports ? "RecordSeed" : "StaticRecord") != mrOk)
-            return Results::Declined;
+            return scheduler.DataAvailable() ? Results::Ready : Results::Declined;
         reports ? RecordSeveral([this] { scheduler.RecordForReports(); }) : RecordBtnClick();
         if (!scheduler.IsSeedingOrRecording()) return Results::Declined;
     }
