@@ -284,13 +284,16 @@ TEST_F(SimWindow, ARecordingStaysWhenWhatWasSavedSinceCannotBeSimulated) {
 }
 
 TEST_F(SimWindow, ARecordingThatIsDeletedWhileItGoesOnIsMadeAnew) {
-    RecordAndStandAt(20);
-    Trigger("dxbSimPlay");
-    std::filesystem::remove(File(".hst"));
-    Trigger("dxbRecord");
-    FinishRecording();
-    EXPECT_TRUE(Sim().DataAvailable());
-    EXPECT_TRUE(exists(File(".hst")));
+    Sim().mToRecord3d = true;
+    for (const char* ending : {".hst", ".s3d"}) {
+        RecordAndStandAt(20);
+        Trigger("dxbSimPlay");
+        ASSERT_TRUE(std::filesystem::remove(File(ending)));
+        Trigger("dxbRecord");
+        FinishRecording();
+        EXPECT_TRUE(Sim().DataAvailable());
+        EXPECT_TRUE(exists(File(ending)));
+    }
 }
 
 TEST_F(SimWindow, RunsOfFormerSplitsAreNotThoseOfTheNetworkThatGoesOn) {

@@ -352,8 +352,10 @@ void TScheduler::StartRecordMode() {
     if (IsRealTime() && IsSeedingOrRecording()) return;
     const std::filesystem::path name = mHistoryManager.HistoryFileName();
     // One that its user has deleted can't be finished before it is made anew.
-    if (std::error_code ignored; !std::filesystem::exists(name, ignored))
-        mHistoryManager.ClearHistoryManager();
+    for (THistoryManager* history :
+         std::initializer_list<THistoryManager*>{&mHistoryManager, &m3DHistoryManager})
+        if (std::error_code ignored; !std::filesystem::exists(history->HistoryFileName(), ignored))
+            history->ClearHistoryManager();
     try {
         mHistoryManager.OpenHistoryFile(SIM_WRITE_FILE, name);
     } catch (const EFileOpenError&) {
