@@ -199,4 +199,15 @@ TEST_F(DataAccess, FollowsTheNetworkAndBeginsAnewOnlyWithAnother) {
     EXPECT_TRUE(access.NetRad->isChecked());
 }
 
+TEST_F(DataAccess, KeepsWhatWasTypedWhenTheSameFileIsReadAgain) {
+    ASSERT_TRUE(net.SaveFileEx(folder / "town.pon", false, TCNetwork::FileFormat::Current));
+    window.DoSetCurrentI(5);
+    TDataAcc& access = Open("miKTDFWriteVolumes");
+    access.TimeWr->setEditText("0800");
+    ASSERT_EQ(net.OpenFile(folder / "town.pon", true),
+              TSNetwork::OpenResult::Opened); // as who reads a colleague's network does
+    EXPECT_TRUE(access.IntRad->isChecked());
+    EXPECT_EQ(access.TimeWr->currentText(), "0800");
+}
+
 } // namespace

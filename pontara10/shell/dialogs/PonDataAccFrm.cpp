@@ -88,6 +88,7 @@ void TDataAcc::CallUp(TSNetwork& network, Page page, int node) {
     if (isVisible()) StorePageSettings(Sync::No);
     if (!net) network.AddObserver(this); // it ends before this window does
     net = &network;
+    shownFile = net->NetworkFileName;
     shownPage = page;
     {
         const QScopedValueRollback settingUp(bSettingUp, true);
@@ -159,7 +160,9 @@ void TDataAcc::hideEvent(QHideEvent* event) {
 void TDataAcc::ModelChanged() {
     if (!isVisible()) return;
     Guarded([this] {
-        if (net->mNetworkChangedFlags.Has(NET_CHANGED_NEW_OR_OLD)) {
+        const std::filesystem::path former = std::exchange(shownFile, net->NetworkFileName);
+        const bool isReadAgain = !former.empty() && former == shownFile;
+        if (net->mNetworkChangedFlags.Has(NET_CHANGED_NEW_OR_OLD) && !isReadAgain) {
             ShowScope(0);
             LoadPageSettings();
         } else {

@@ -82,6 +82,7 @@ private:
     void RefreshCombos();
 
     TSNetwork* net = nullptr;
+    std::filesystem::path shownFile; // of the network, as of its last change
     Scenario shownScenario;
     Page shownPage = ReadVolume;
     int curI = 0;
