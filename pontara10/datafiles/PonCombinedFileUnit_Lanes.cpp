@@ -113,7 +113,7 @@ TSLaneGroup* SecondTurn(Cell c) {
 }
 
 // Beside others of its approach it is 0, too. An approach without any is none of the file's. Two
-// turns keep their parts of a sum.
+// turns keep their parts of a sum; the second one shares a lane when it loses its own.
 template <eLGItem Item, auto Field> void NumberOfLeg(Cell c) {
     if (!c.legIsFilled) return;
     int number = StrToIntLoose(c.text);
@@ -121,6 +121,7 @@ template <eLGItem Item, auto Field> void NumberOfLeg(Cell c) {
         const int part = second->*Field, sum = c.group.*Field + part,
                   given = sum > 0 ? static_cast<int>(int64_t{number} * part / sum) : 0;
         second->SetData(given, Item);
+        if (Item == IT_LANE_GROUP_LANES && part > 0 && given == 0) second->SetData(1, IT_SHARED);
         number -= given;
     }
     c.group.SetData(number, Item);

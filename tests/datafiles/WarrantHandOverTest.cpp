@@ -115,13 +115,15 @@ TEST(WarrantHandOver, TwoTurnsToOneSideAreOneInTheStudyAlone) {
     ASSERT_TRUE(net.MergeDataFile(folder / "study.csv"));
     EXPECT_EQ(movements(), before);
 
-    Export(study, folder / "study.csv", 2); // half as many in each
+    // Half as many turn right in an hour, from one lane.
+    study.FindIntersection(kNode)->FindApproach(ostrel::kSouthbound)->rightLanes.value = 1;
+    Export(study, folder / "study.csv", 2);
     ASSERT_TRUE(net.MergeDataFile(folder / "study.csv"));
-    EXPECT_THAT(movements(), testing::EndsWith(", 1 18, 2 12, "));
+    EXPECT_THAT(movements(), testing::EndsWith(", 1 18, 0s 12, "));
 
     PutFile(folder / "typed.csv", "[Lanes]\nRECORDNAME,INTID,SBR\nLanes,1,3\nVolume,1,30\n");
     ASSERT_TRUE(net.MergeDataFile(folder / "typed.csv"));
-    EXPECT_THAT(movements(), testing::EndsWith(", 3 30, 2 12, "));
+    EXPECT_THAT(movements(), testing::EndsWith(", 3 30, 0s 12, "));
 }
 
 // A study that was entered by hand: a leg with its lanes, one of which nobody has said who turns
