@@ -490,7 +490,10 @@ void TLaneFile::VProcessReadRecord(int id, const std::string& /*text*/) {
     const NumberedRecord& record = Records()[static_cast<std::size_t>(number - 1)];
     ++recsDone;
     // "Dest Node" ends all sharing for "Shared" to say it anew, which a part of a file may lack.
-    if (merges && record.name == "Dest Node" && strm->content.find("Shared") == std::string::npos)
+    // Names in front of "[Lanes]", where there is such a line, may hold that word, too.
+    const std::string& file = strm->content;
+    if (merges && record.name == "Dest Node" &&
+        file.find("Shared", file.find("[Lanes]") + 1) == std::string::npos)
         return;
     TTempDat& staged = staging.Of(id);
     const auto isFilled = [this](int approach) {

@@ -362,7 +362,7 @@ TEST(CombinedFile, APartOfItChangesNoMoreThanItSays) {
     for (const auto& records :
          {std::set<std::string>{"Up Node", "Dest Node", "Volume"}, {"Lanes", "Shared"}}) {
         std::istringstream lines(whole.substr(whole.find("[Lanes]")));
-        std::string part;
+        std::string part = "[Nodes]\nINTID,DESCRIPTION\n1,Shared driveway\n\n";
         for (std::string line; std::getline(lines, line);)
             if (const std::string name = line.substr(0, line.find(','));
                 records.contains(name) || name == "RECORDNAME" || name.starts_with("["))
