@@ -160,9 +160,8 @@ bool TCombinedFile::ReadCombinedSection(int section, bool merge, TTempDatTable& 
     const auto part = MakeSection(section, network, staging);
     part->AdoptFile(*this);
     part->SetRecordNames(0, "%any%");
-    part->merges = merge;
     if (section == kLinks)
-        static_cast<TLinkFile&>(*part).ReadLinkSection();
+        static_cast<TLinkFile&>(*part).ReadLinkSection(merge);
     else
         part->ReadSection();
     if (section == kLanes) TLaneFile::DoTempDat(network, staging);

@@ -41,8 +41,6 @@ public:
 
     static int ReadSpeed(const std::string& text);
 
-    bool merges = true; // into a network that is there; else the file makes a new one
-
 protected:
     std::string Distance(int value) const; // in the network's units
     int ReadDistance(const std::string& text) const;
@@ -81,7 +79,7 @@ class TLinkFile : public TCombinedSection {
 public:
     explicit TLinkFile(TSNetwork& network);
     // the links themselves first, then their data; merging the data alone
-    void ReadLinkSection();
+    void ReadLinkSection(bool merge);
     static void LogLonelyNodes(TSNetwork& network); // they are about to vanish
     std::string sectionName() const override { return "[Links]"; }
     std::string vGetDescription() const override { return "Link Data"; }

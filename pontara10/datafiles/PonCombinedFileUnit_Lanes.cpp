@@ -162,7 +162,7 @@ void ReadShared(Cell c) {
     c.approach.GetShareDirections(c.movement, right, left);
     const int flags = StrToIntLoose(c.text);
     for (const auto& [neighbour, flag] : {std::pair{right, 2}, {left, 1}}) {
-        if (!c.legIsFilled || neighbour == 0) continue;
+        if (!(c.legIsFilled || c.staged->bLegsGiven) || neighbour == 0) continue;
         TSLaneGroup* turn = c.approach.GetLG(neighbour);
         const bool shares = (flags & flag) != 0;
         // Of a turn without a lane of its own nobody may have said in the study whose it takes.
@@ -231,7 +231,7 @@ struct LaneRecord {
 constexpr LaneRecord kRecords[] = {
     {"Up Node", [](Cell c) { return Int(c.approach.mAppSourceNodeId); }, nullptr},
     {"Dest Node", [](Cell c) { return Int(c.group.mDestinationNodeId); },
-     [](Cell c) { c.group.SetData(0, IT_SHARED); }},
+     [](Cell c) { c.staged->bLegsGiven = true; }},
     {"Lanes", [](Cell c) { return Int(c.group.mLaneGroupLanesNumber); },
      NumberOfLeg<IT_LANE_GROUP_LANES, &LaneGroupBlock::mLaneGroupLanesNumber>},
     {"Shared", SharedBy, ReadShared},
@@ -489,12 +489,6 @@ void TLaneFile::VProcessReadRecord(int id, const std::string& /*text*/) {
     if (number == 0 || !node || !node->IsIntersection()) return;
     const NumberedRecord& record = Records()[static_cast<std::size_t>(number - 1)];
     ++recsDone;
-    // "Dest Node" ends all sharing for "Shared" to say it anew, which a part of a file may lack.
-    // Names in front of "[Lanes]", where there is such a line, may hold that word, too.
-    const std::string& file = strm->content;
-    if (merges && record.name == "Dest Node" &&
-        file.find("Shared", file.find("[Lanes]") + 1) == std::string::npos)
-        return;
     TTempDat& staged = staging.Of(id);
     const auto isFilled = [this](int approach) {
         for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)

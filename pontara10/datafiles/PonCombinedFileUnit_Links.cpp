@@ -196,8 +196,8 @@ void TLinkFile::VAddRecord(int id, int number) {
 
 // ---- reading ----
 
-void TLinkFile::ReadLinkSection() {
-    if (!merges) {
+void TLinkFile::ReadLinkSection(bool merge) {
+    if (!merge) {
         const std::size_t begin = strm->position;
         const int line = strm->line;
         nPass = 1;

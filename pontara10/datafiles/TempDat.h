@@ -21,8 +21,9 @@ struct TTempDat {
     ByLaneGroup<bool> bGiven{}; // the file has a column for the movement
     SIM_PhaseIdsBlock mPedPhases{}, mHoldPhases{};
     bool bPedGiven = false, bHoldGiven = false;
-    bool bDoPhases = false; // the file holds phases of the node
-    int offset = 0;         // the plan's, from before the read
+    bool bDoPhases = false;  // the file holds phases of the node
+    bool bLegsGiven = false; // the file tells where each leg leads, so it knows them all
+    int offset = 0;          // the plan's, from before the read
 
     // of the plan that begins with this node; none when the first is 0
     IndexedArray<int, 1, 4> refPhases{};

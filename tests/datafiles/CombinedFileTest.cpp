@@ -11,6 +11,7 @@
 #include "TextsInQuotes.h"
 #include <csignal>
 #include <gmock/gmock.h>
+#include <regex>
 #include <sstream>
 #include <sys/resource.h>
 
@@ -359,14 +360,17 @@ TEST(CombinedFile, APartOfItChangesNoMoreThanItSays) {
     const auto before = Contents(editor.net);
     editor.net.SaveFileEx(folder / "whole.csv", false);
     const std::string whole = FileContent(folder / "whole.csv");
-    for (const auto& records :
-         {std::set<std::string>{"Up Node", "Dest Node", "Volume"}, {"Lanes", "Shared"}}) {
+    for (const auto& records : {std::set<std::string>{"Up Node", "Dest Node", "Volume"},
+                                {"Lanes", "Shared"},
+                                {"Dest Node", "Shared"}}) {
         std::istringstream lines(whole.substr(whole.find("[Lanes]")));
-        std::string part = "[Nodes]\nINTID,DESCRIPTION\n1,Shared driveway\n\n";
+        std::string part;
         for (std::string line; std::getline(lines, line);)
             if (const std::string name = line.substr(0, line.find(','));
                 records.contains(name) || name == "RECORDNAME" || name.starts_with("["))
                 part += line + "\n";
+        if (!records.contains("Lanes")) // earlier versions wrote no 0
+            part = std::regex_replace(part, std::regex(",0(?=,)"), ",");
         PutFile(folder / "part.csv", part);
         if (records.contains("Shared")) node.GetLG(4, LN_LEFT_TURN)->SetData(1, IT_SHARED);
         ASSERT_TRUE(editor.net.MergeDataFile(folder / "part.csv"));
