@@ -143,7 +143,7 @@ TEST_F(History, PlaybackShowsWhatWasRecorded) {
 
 TEST_F(History, TheGraphicsAndTrajectoryFilesHoldTheSameVehicles) {
     BuildCrossing();
-    Schedule(40, 10);
+    Schedule(40, 60);
     scheduler.mToRecord3d = scheduler.mWriteVehTrajectoryFile = true;
     PutFile(File(".own"), "somebody's own");
     std::filesystem::create_symlink(File(".own"), File(".trj")); // put there by another user
@@ -154,7 +154,7 @@ TEST_F(History, TheGraphicsAndTrajectoryFilesHoldTheSameVehicles) {
     std::ifstream file(File(".s3d"), std::ios::binary);
     const THistoryInfo header = ReadHistoryHeader(file);
     EXPECT_EQ(std::tuple(header.QLVersion, header.mHistInfoStartTime, header.slicesStored),
-              std::tuple(73, kSeven, 21));
+              std::tuple(73, kSeven, 121));
     EXPECT_EQ(std::tuple(header.extents.left, header.extents.top), std::tuple(39000, 61000));
     EXPECT_EQ(IniFile(File(".sim")).ReadString("Orvik10", "OlderFilesMetric"), "0");
     const auto count = [&](int64_t from, int64_t to, char type, TVehicle3D* last = nullptr) {
@@ -175,9 +175,10 @@ TEST_F(History, TheGraphicsAndTrajectoryFilesHoldTheSameVehicles) {
     EXPECT_EQ(std::tuple(trajectories[1], At<float>(trajectories, 2), At<float>(trajectories, 8),
                          At<int32_t>(trajectories, 12)),
               std::tuple('L', 1.04f, 0.1f, 39000));
-    // Every tick, with everybody once
+    // Every tick, with everybody once; who has left doesn't come back
     int ticks = 0;
     std::map<int, std::size_t> there;
+    std::map<int, int> lastSeen;
     for (std::size_t at = 28; at < trajectories.size();) {
         if (trajectories[at] == 2) {
             ASSERT_FLOAT_EQ(At<float>(trajectories, at + 1), static_cast<float>(++ticks) / 10);
@@ -186,10 +187,12 @@ TEST_F(History, TheGraphicsAndTrajectoryFilesHoldTheSameVehicles) {
             continue;
         }
         ASSERT_EQ(trajectories[at], 3);
-        ASSERT_TRUE(there.emplace(At<int32_t>(trajectories, at + 1), at).second);
+        const int id = At<int32_t>(trajectories, at + 1);
+        ASSERT_TRUE(there.emplace(id, at).second);
+        ASSERT_GE(std::exchange(lastSeen.try_emplace(id, ticks).first->second, ticks), ticks - 1);
         at += 42;
     }
-    EXPECT_EQ(std::tuple(ticks, std::ssize(there)), std::tuple(100, active));
+    EXPECT_EQ(std::tuple(ticks, std::ssize(there)), std::tuple(600, active));
     const std::size_t vehicle = there.at(last.id);
     const auto number = [&](std::size_t offset) {
         return At<float>(trajectories, vehicle + offset);

@@ -48,6 +48,7 @@ template <typename Record> void SSAM_File::WriteRecord(const Record& record) {
 }
 
 bool SSAM_File::OpenWriteSSAM(const std::filesystem::path& fileName) {
+    journeys.clear();
     std::error_code ignored;
     std::filesystem::remove(fileName, ignored);
     if (!MakeNewFile(fileName)) return false;
@@ -69,12 +70,21 @@ void SSAM_File::WriteTimeStep(float seconds) {
     WriteRecord(TimeStepRecord{.seconds = seconds});
 }
 
+// Its number goes to the next when it has left, and whoever reads the file would take both for one.
+int32_t SSAM_File::JourneyOf(const TVehicle& vehicle) {
+    const auto [journey, isFirst] =
+        journeys.try_emplace(vehicle.mVehicleId, vehicle.mVehCreateTime, 0);
+    auto& [came, earlier] = journey->second;
+    if (std::exchange(came, vehicle.mVehCreateTime) != vehicle.mVehCreateTime) ++earlier;
+    return vehicle.mVehicleId + 100000 * earlier;
+}
+
 void SSAM_File::WriteVehicle(const TVehicle& vehicle, const TDrawInfo& body) {
     const auto [frontLeft, rearLeft, frontRight, rearRight] = body.pts;
     const auto middle = [](double one, double other) {
         return static_cast<float>((one + other) / 2);
     };
-    WriteRecord(VehicleRecord{.id = vehicle.mVehicleId,
+    WriteRecord(VehicleRecord{.id = JourneyOf(vehicle),
                               .link = vehicle.mNodeId * 10 + vehicle.mLinkId,
                               .lane = static_cast<uint8_t>(vehicle.mLaneId),
                               .frontX = middle(frontLeft.x, frontRight.x),

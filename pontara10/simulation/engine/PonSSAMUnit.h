@@ -1,6 +1,7 @@
 #pragma once
 #include <filesystem>
 #include <fstream>
+#include <map>
 
 class TCNetwork;
 
@@ -21,7 +22,10 @@ public:
 
 private:
     template <typename Record> void WriteRecord(const Record& record);
+    int32_t JourneyOf(const TVehicle& vehicle);
 
+    // By vehicle: when it came, and how many have had its number before
+    std::map<int, std::pair<int32_t, int32_t>> journeys;
     std::ofstream mSSAMFileHandle;
 };
 
