@@ -490,15 +490,18 @@ void TLaneFile::VProcessReadRecord(int id, const std::string& /*text*/) {
     const NumberedRecord& record = Records()[static_cast<std::size_t>(number - 1)];
     ++recsDone;
     TTempDat& staged = staging.Of(id);
-    const auto isFilled = [this](int approach) {
+    const auto isFilled = [this](int approach, const char* besides = "") {
         for (int movement = LN_U_TURN; movement <= LN_RIGHT_TURN_2; ++movement)
-            if (!GetFieldFA(MovementField(approach, movement)).empty()) return true;
+            if (GetFieldFA(MovementField(approach, movement)).find_first_not_of(besides) !=
+                std::string::npos)
+                return true;
         return false;
     };
     for (const int leg : kLegs)
-        if (isFilled(leg) && node->GetAdjacentNodeId(leg) <= 0)
+        if (isFilled(leg, "0.") && node->GetAdjacentNodeId(leg) <= 0)
             LogOnce("Left out, intersection " + std::to_string(id) + ": the network has no " +
                     MovementName(leg, 0));
+    if (record.name == "Shared") staged.bSharedGiven = staging.bSharedGiven = true;
     const bool isOfStudy = IsOfStudy();
     if (record.record->read)
         ForCells(*node, record.number, &staged, [&](const LaneCell& place) {
@@ -522,6 +525,10 @@ void TLaneFile::VProcessReadRecord(int id, const std::string& /*text*/) {
 void TLaneFile::DoTempDat(TSNetwork& network, const TTempDatTable& staging) {
     for (int id = 1; id <= network.mMaxNodeId; ++id) {
         const TTempDat* staged = staging.Find(id);
+        // Earlier versions passed over a node where nobody shares.
+        if (staged && staged->bLegsGiven && !staged->bSharedGiven && staging.bSharedGiven)
+            ForCells(*network.NetNode(id), 0, nullptr,
+                     [](Cell c) { c.group.SetData(0, IT_SHARED); });
         TSSignal* node = AsSignal(network.NetNode(id));
         if (!staged || !staged->bDoPhases || !node || !node->Plan() ||
             node->Plan()->mTimePlanIsLocked)

@@ -21,9 +21,10 @@ struct TTempDat {
     ByLaneGroup<bool> bGiven{}; // the file has a column for the movement
     SIM_PhaseIdsBlock mPedPhases{}, mHoldPhases{};
     bool bPedGiven = false, bHoldGiven = false;
-    bool bDoPhases = false;  // the file holds phases of the node
-    bool bLegsGiven = false; // the file tells where each leg leads, so it knows them all
-    int offset = 0;          // the plan's, from before the read
+    bool bDoPhases = false;    // the file holds phases of the node
+    bool bLegsGiven = false;   // the file tells where each leg leads, so it knows them all
+    bool bSharedGiven = false; // the file tells who shares lanes there
+    int offset = 0;            // the plan's, from before the read
 
     // of the plan that begins with this node; none when the first is 0
     IndexedArray<int, 1, 4> refPhases{};
@@ -39,6 +40,8 @@ public:
         return *entry;
     }
     TTempDat* Find(int node) const { return entries[node].get(); }
+
+    bool bSharedGiven = false; // of any node
 
 private:
     IndexedArray<std::unique_ptr<TTempDat>, 1, kMaxNodeId> entries;

@@ -355,8 +355,9 @@ TEST(CombinedFile, APartOfItChangesNoMoreThanItSays) {
     ASSERT_EQ(editor.net.OpenFile(SampleFile("Harbor Boulevard.pon"), true),
               TSNetwork::OpenResult::Opened);
     TCNode& node = *editor.net.NetNode(1);
-    for (const int turn : {LN_LEFT_TURN, LN_RIGHT_TURN}) // here nobody shares a lane
-        node.GetLG(4, turn)->SetData(0, IT_SHARED);
+    for (const int leg : {2, 4, 6, 8}) // here nobody shares a lane
+        for (const int turn : {LN_LEFT_TURN, LN_RIGHT_TURN})
+            node.GetLG(leg, turn)->SetData(0, IT_SHARED);
     const auto before = Contents(editor.net);
     editor.net.SaveFileEx(folder / "whole.csv", false);
     const std::string whole = FileContent(folder / "whole.csv");
@@ -369,8 +370,11 @@ TEST(CombinedFile, APartOfItChangesNoMoreThanItSays) {
             if (const std::string name = line.substr(0, line.find(','));
                 records.contains(name) || name == "RECORDNAME" || name.starts_with("["))
                 part += line + "\n";
-        if (!records.contains("Lanes")) // earlier versions wrote no 0
+        if (records.contains("Dest Node") && records.contains("Shared")) {
+            // Earlier versions wrote no 0, and no line where nobody shares.
             part = std::regex_replace(part, std::regex(",0(?=,)"), ",");
+            part = std::regex_replace(part, std::regex("Shared,1,+\\s*\n"), "");
+        }
         PutFile(folder / "part.csv", part);
         if (records.contains("Shared")) node.GetLG(4, LN_LEFT_TURN)->SetData(1, IT_SHARED);
         ASSERT_TRUE(editor.net.MergeDataFile(folder / "part.csv"));
