@@ -476,10 +476,13 @@ void TLaneFile::VAddRecord(int id, int number) {
     ++recsDone;
 }
 
-// The warrant program names all eight legs, and nothing for pedestrians.
+// The warrant program names all eight legs with one turn to each side, and nothing for pedestrians.
 bool TLaneFile::IsOfStudy() const {
-    return !HasField(faPedMovement) && std::ranges::all_of(kLegs, [this](int leg) {
-        return HasField(MovementField(leg, LN_THRU));
+    const auto has = [this](int leg, int movement) {
+        return HasField(MovementField(leg, movement));
+    };
+    return !HasField(faPedMovement) && std::ranges::all_of(kLegs, [&has](int leg) {
+        return has(leg, LN_THRU) && !has(leg, LN_LEFT_TURN_2) && !has(leg, LN_RIGHT_TURN_2);
     });
 }
 

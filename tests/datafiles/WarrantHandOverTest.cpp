@@ -124,6 +124,12 @@ TEST(WarrantHandOver, TwoTurnsToOneSideAreOneInTheStudyAlone) {
     PutFile(folder / "typed.csv", "[Lanes]\nRECORDNAME,INTID,SBR\nLanes,1,3\nVolume,1,30\n");
     ASSERT_TRUE(net.MergeDataFile(folder / "typed.csv"));
     EXPECT_THAT(movements(), testing::EndsWith(", 3 30, 0s 12, "));
+
+    PutFile(folder / "both.csv", "[Lanes]\n"
+                                 "RECORDNAME,INTID,NBT,SBT,EBT,WBT,NET,NWT,SET,SWT,SBR,SBR2\n"
+                                 "Volume,1,,400,,,,,,,45,27\n");
+    ASSERT_TRUE(net.MergeDataFile(folder / "both.csv"));
+    EXPECT_THAT(movements(), testing::EndsWith(", 3 45, 0s 27, "));
 }
 
 // A study that was entered by hand: a leg with its lanes, one of which nobody has said who turns
