@@ -219,6 +219,7 @@ TEST_F(SimWindow, WhoRecordsGetsTheNetworkAsItHasBeenSaved) {
     const auto recordTwo = [](TRecordMult& dialog) { dialog.numRUns->SetValue(2); };
     int volume = 500;
     Sim().mToRecord3d = true; // nobody is asked whether its former file may go
+    Settings().WriteInteger("Ask6", "RecordSeed", mrOk); // when there was no recording
     for (const char* command : {"dxbRecord", "dxbSimPlay", "dxbRuns", "dxbCreateReports"}) {
         RecordAndStandAt(20);
         save(++volume);
@@ -229,6 +230,7 @@ TEST_F(SimWindow, WhoRecordsGetsTheNetworkAsItHasBeenSaved) {
         EXPECT_TRUE(Sim().IsSeedingOrRecording()) << command;
         EXPECT_EQ(simulated(), volume) << command;
         EXPECT_TRUE(Sim().mWriteVehTrajectoryFile) << command;
+        EXPECT_THAT(prompts.answers, testing::IsEmpty()) << command;
     }
     FinishRecording();
     for (const char* unreadable : {"", "gone"}) {

@@ -179,14 +179,17 @@ void TQL7FrameWnd::ChooseRun(int run) {
 TQL7FrameWnd::Results TQL7FrameWnd::RecordBeforeResults(eSchedState wanted) {
     const bool reports = wanted == SHED_STATE_REPORT_WHEN_DONE;
     if (!scheduler.IsSeedingOrRecording()) {
-        if (scheduler.DataAvailable() && !IsSavedAnew()) return Results::Ready;
+        const bool hasFormer = scheduler.DataAvailable();
+        if (hasFormer && !IsSavedAnew()) return Results::Ready;
         const char* question = reports ? "To create reports, MOE data for all intervals must be "
                                          "recorded.  Click OK to record data now?"
                                        : "To show static graphics, MOE data for all intervals must "
                                          "be recorded.  Click OK to record data now?";
-        if (DontAskMessageDlg(question, mtInformation, mbOK | mbCancel,
-                              reports ? "RecordSeed" : "StaticRecord") != mrOk)
-            return scheduler.DataAvailable() ? Results::Ready : Results::Declined;
+        // Nobody loses recordings for an answer that he gave when there were none.
+        const int answer = hasFormer ? Prompts().Message({question, mtInformation, mbOK | mbCancel})
+                                     : DontAskMessageDlg(question, mtInformation, mbOK | mbCancel,
+                                                         reports ? "RecordSeed" : "StaticRecord");
+        if (answer != mrOk) return hasFormer ? Results::Ready : Results::Declined;
         reports ? RecordSeveral([this] { scheduler.RecordForReports(); }) : RecordBtnClick();
         if (!scheduler.IsSeedingOrRecording()) return Results::Declined;
     }
