@@ -170,6 +170,7 @@ TEST_F(SimNetwork, ATimingIsLaidOutMovedToItsOffsetAndTakenBack) {
                  "SIM_ERROR_LOG 501: Non-zero split in data file for unused phase  Node #300\xD8"
                  "9",
                  "Read Timings: Int #300: Phases don't add up to Cycle Length, cycle adjusted."));
+    Plan().SetNoNextTimePlan();
     Plan().SetTimePlan(input);
     EXPECT_FALSE(Plan().NextTimePlanChanged());
 
@@ -254,6 +255,17 @@ TEST_F(SimNetwork, EachIntervalTakesItsCountsAndItsPlanFromTheFiles) {
     data.TimeRead({.PlanID = "am"}, scheduler);
     EXPECT_FALSE(Plan().NextTimePlanChanged());
     EXPECT_THAT(log, IsEmpty());
+}
+
+TEST_F(SimNetwork, APlanWhoseRowStandsTwiceIsNewOnce) {
+    BuildSignal(PRETIMED_CONTROLLER_TYPE);
+    const std::string row = "AM,300,12,30,13,25,12,30,13,25,80,0,26\n";
+    PutFile(folder / "timing.csv", "PLANID,INTID,S1,S2,S3,S4,S5,S6,S7,S8,CL,OFF,REF\n" + row + row);
+    scheduler.dataTimeFile = "timing.csv";
+    for (const bool isNew : {true, false}) {
+        scheduler.DataAccess().TimeRead({.PlanID = "AM"}, scheduler);
+        EXPECT_EQ(Plan().NextTimePlanChanged(), isNew);
+    }
 }
 
 TEST_F(SimNetwork, AnOffsetThatAnOlderFileLeavesOpenIsNamed) {

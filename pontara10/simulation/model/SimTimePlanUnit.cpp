@@ -36,7 +36,7 @@ void TQuillonSTimePlan::SetTimePlan(const TimePlanInput& input) {
         type = ControlTypeBackStore == PRETIMED_CONTROLLER_TYPE ? PRETIMED_CONTROLLER_TYPE
                                                                 : ACT_COORDINATED_CONTROLLER_TYPE;
     mTimePlanCycle = Narrow<int16_t>(input.cycle);
-    mNextTimePlanIsChanged = std::exchange(mTimePlanControlType, type) != type;
+    if (std::exchange(mTimePlanControlType, type) != type) mNextTimePlanIsChanged = true;
     for (int phase = 1; phase <= kMaxPhaseId; ++phase) TakeSplit(phase, input);
     LayOutPhases("Read Timings");
     if (input.cycle > 0) {

@@ -22,7 +22,7 @@ public:
     // The plan holds the new timing at once; a running controller works from its own copy until it
     // has changed over.
     void SetTimePlan(const TimePlanInput& input) override;
-    void SetNoNextTimePlan() { mNextTimePlanIsSet = false; }
+    void SetNoNextTimePlan() { mNextTimePlanIsSet = mNextTimePlanIsChanged = false; }
     bool NextTimePlanChanged() const { return mNextTimePlanIsSet && mNextTimePlanIsChanged; }
 
     // from 0, barrier by barrier; the cycle follows the phases
