@@ -75,6 +75,8 @@ public:
     std::function<void()> PutBackOwnRates;
     std::vector<RateChange> ownRateChanges;
     void DeleteCustomRates(); // all but the catalogue's; no project may use them
+    // Works on the user's own rates, without a project. Then everything is as it was before.
+    void WithOwnRates(const std::function<void()>& work);
 
     void DoInsertRlRateRecord(Id landUse, const RateChoice& choice);
     void DoUpdateRLRate(Id projectRate, Id landUse, const RateChoice& choice);

@@ -22,6 +22,16 @@ void TdmData::ReplaceProject(const std::function<void()>& fill) {
     FHasChanged = false;
 }
 
+void TdmData::WithOwnRates(const std::function<void()>& work) {
+    struct Done {};
+    try {
+        ReplaceProject([&] {
+            work();
+            throw Done();
+        });
+    } catch (const Done&) {}
+}
+
 bool TdmData::DoAddProjectFile(const TProject& values) {
     return Attempt("", [&] {
         ReplaceProject([&] {

@@ -41,14 +41,20 @@ FilePrompt RatesPrompt() {
     return Prompt({{"Harbek Export File", {"*.hbx"}}}, "hbx");
 }
 
-bool WithFile(const fs::path& file, const char* failure, const std::function<void()>& work) {
+// empty when the work succeeds
+std::string Refusal(const fs::path& file, const char* failure, const std::function<void()>& work) {
     try {
         work();
-        return true;
+        return "";
     } catch (const TPonError& error) {
-        Refuse("File [ " + file.string() + " ] " + failure + "\n" + error.Message);
-        return false;
+        return "File [ " + file.string() + " ] " + failure + "\n" + error.Message;
     }
+}
+
+bool WithFile(const fs::path& file, const char* failure, const std::function<void()>& work) {
+    const std::string refusal = Refusal(file, failure, work);
+    if (!refusal.empty()) Refuse(refusal);
+    return refusal.empty();
 }
 
 } // namespace
@@ -110,31 +116,39 @@ bool ProjectFiles::OpenDocument(const fs::path& file) {
 }
 
 bool ProjectFiles::SaveDocument(const fs::path& file) {
-    return (file == document.Path() || MayWrite(file)) &&
-           WithFile(file, "could not be saved.", [&] { DoXMLWriteProject(dmData, file); });
+    const bool saved =
+        (file == document.Path() || MayWrite(file)) &&
+        WithFile(file, "could not be saved.", [&] { DoXMLWriteProject(dmData, file); });
+    if (saved) StoreCustomRates();
+    return saved;
 }
 
 // ---- custom rates ----
 
-void ProjectFiles::ReadOwnRates() {
+bool ProjectFiles::WithStore(const char* failure, const std::function<void()>& work) {
+    const std::string refusal = Refusal(ProgramDataPath(kRatesStore), failure, work);
+    if (!refusal.empty() && refusal != toldOfStore) Refuse(toldOfStore = refusal);
+    return refusal.empty();
+}
+
+bool ProjectFiles::ReadOwnRates() {
     const fs::path store = ProgramDataPath(kRatesStore);
     std::error_code error;
-    mayStoreRates = true;
-    if (!Exists(store) || fs::is_empty(store, error) || WithFile(store, "could not be read.", [&] {
+    if (!Exists(store) || fs::is_empty(store, error) || WithStore("could not be read.", [&] {
             std::shared_ptr<const XmlElement> read = ReadXmlFile(store);
-            MergeCustomRates(dmData, *read);
+            dmData.WithOwnRates([&] { MergeCustomRates(dmData, *read); });
             ownRates = std::move(read);
         }))
-        return;
+        return true;
     fs::path aside;
     for (int n = 1;
          Exists(aside = store.parent_path() / ("CustRates.unread" + std::to_string(n) + ".hbx"));)
         ++n;
     fs::rename(store, aside, error);
-    mayStoreRates = !error;
-    if (error) return;
+    if (error) return false;
     MakeNewFile(store); // or that of an earlier version would be taken over again
     Inform("The file is kept as [ " + aside.string() + " ].");
+    return true;
 }
 
 void ProjectFiles::PutBackOwnRates() {
@@ -148,12 +162,12 @@ void ProjectFiles::StoreCustomRates() {
     const fs::path store = ProgramDataPath(kRatesStore);
     FileLock otherWindows; // the store itself is replaced, and no lock outlives that
     otherWindows.WaitFor(store.string() + ".lock", std::chrono::seconds(5));
-    ReadOwnRates();
-    if (!mayStoreRates) return;
-    WithFile(store, "could not be saved.", [&] {
-        dmData.ReplaceProject([] {}); // its copies stood in for the user's own
-        DoXMLExportCustomRates(dmData, store);
+    if (!ReadOwnRates()) return;
+    WithStore("could not be saved.", [&] {
+        dmData.WithOwnRates([&] { DoXMLExportCustomRates(dmData, store); });
+        ownRates = ReadXmlFile(store);
         dmData.ownRateChanges.clear();
+        toldOfStore.clear();
     });
 }
 

@@ -22,8 +22,8 @@ public:
     // when there is none, or for "NEW". A store that can't be read is set aside, never overwritten.
     void Start(const std::string& argument);
     bool New();
-    // At the program's end; the open project is gone afterwards. Only what this window changed goes
-    // into the store, which other windows may have changed meanwhile.
+    // With every save and at the program's end. Only what this window changed goes into the store,
+    // which other windows may have changed meanwhile.
     void StoreCustomRates();
     void ImportCustomRates();
     void ExportCustomRates();
@@ -36,14 +36,16 @@ private:
     bool SaveDocument(const std::filesystem::path& file) override;
     bool IsChanged() const override { return dmData.FHasChanged; }
     void DoOpenNewProject();
-    void ReadOwnRates(); // of the store
+    bool ReadOwnRates(); // of the store; false: it must not be replaced
     void PutBackOwnRates();
+    // A failure that comes again with the next save is told once.
+    bool WithStore(const char* failure, const std::function<void()>& work);
 
     TdmData& dmData;
     QWidget* owner;
     Subscription renamed;
     std::shared_ptr<const XmlElement> ownRates; // as stored; null for none
-    bool mayStoreRates = false;
+    std::string toldOfStore;
 };
 
 } // namespace harbek

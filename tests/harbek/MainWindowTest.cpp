@@ -4,6 +4,7 @@
 #include "LandUse.h"
 #include "Main.h"
 #include "OpenProject.h"
+#include "ProtectedFolder.h"
 #include "WindowFixture.h"
 
 using namespace harbek;
@@ -148,6 +149,31 @@ TEST_F(TripProgram, AProjectsRatesStandInForTheUsersOwnOnlyWhileItIsOpen) {
     EXPECT_TRUE(window.close());
     window.Start({"NEW"});
     EXPECT_EQ(average().at(0).Real(0), 4);
+}
+
+TEST_F(TripProgram, RatesAreStoredWithEverySaveAndTheProjectStaysOpen) {
+    window.Start({file.string()});
+    const TripCount before = dm.DoResultPhaseQuery(MixedUse(), kEvening).PhaseTotDataSet.added;
+    const auto change = [this](double share) {
+        dm.DoUpdateCustomPassByRate(0, {310, kUserVersion, kEvening, share});
+    };
+    change(0.2);
+    Answer({mrNo});
+    EXPECT_TRUE(window.SaveWork()); // at a logout that somebody else then cancels
+    change(0.3);
+    Choose(window, "Save");
+    EXPECT_THAT(FileContent(file), HasSubstr("<LandUseName>Quayside Flats<"));
+    EXPECT_EQ(dm.DoResultPhaseQuery(MixedUse(), kEvening).PhaseTotDataSet.added, before);
+    EXPECT_THAT(FileContent(store), HasSubstr("<PassBy>0.3<"));
+
+    const ProtectedFolder readOnly(store.parent_path());
+    Answer({mrOk});
+    for (const double share : {0.4, 0.5}) {
+        change(share);
+        window.files.StoreCustomRates();
+    }
+    EXPECT_EQ(prompts.asked.size(), 2u);
+    EXPECT_THAT(prompts.asked.back(), HasSubstr("could not be saved"));
 }
 
 TEST_F(TripProgram, EachWindowStoresOnlyWhatItChangedInTheUsersRates) {
