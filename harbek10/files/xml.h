@@ -10,7 +10,8 @@ namespace harbek {
 // Clears FHasChanged. Trips that can't be counted don't keep the work from being saved: the file
 // then lacks its results, and the user is told.
 void DoXMLWriteProject(TdmData& data, const std::filesystem::path& file);
-// in the place of the open one
+// In the place of the open one. Tells which alternatives have other trips than they were saved
+// with.
 void DoXMLReadProject(TdmData& data, const std::filesystem::path& file);
 
 void DoXMLExportCustomRates(TdmData& data, const std::filesystem::path& file);

@@ -1,10 +1,12 @@
 #include "Catalogue.h"
 #include "xml.h"
 #include "XmlRecord.h"
+#include <algorithm>
 
 namespace harbek {
 namespace {
 
+using trips::TripResults;
 using trips::XmlRecord;
 using IdMap = std::map<Id, Id>; // from the id in the file to that of the row which it became
 
@@ -60,16 +62,17 @@ public:
         rates.emplace(r.Id("RateID"), data.StoreCustomRate(rate));
     }
 
-    void PassBy(const XmlRecord& r) {
-        const PassByRate rate{r.Id("TitleID"),
-                              VersionOf(r),
-                              {r.Id("DOWID"), r.Id("PeriodID")},
-                              r.Real("PassBy"),
-                              r.Int("Studies")};
-        passBys.emplace(r.Id("PassByID"), data.DoInsertPassByRecord(rate));
-    }
+    void PassBy(const XmlRecord& r) { data.DoInsertPassByRecord(PassByIn(r)); }
 
 protected:
+    PassByRate PassByIn(const XmlRecord& r) const {
+        return {r.Id("TitleID"),
+                VersionOf(r),
+                {r.Id("DOWID"), r.Id("PeriodID")},
+                r.Real("PassBy"),
+                r.Int("Studies")};
+    }
+
     using NameLookup = Id (Lookups::*)(Lookups::Name);
 
     Id Known(const XmlRecord& record, const char* value, NameLookup lookup) {
@@ -91,8 +94,15 @@ protected:
     }
 
     TdmData& data;
-    IdMap versions, rates, passBys;
+    IdMap versions, rates;
 };
+
+// of all periods, which the catalogue here may name or order otherwise
+bool SameTotals(const std::vector<TripResults::Volume>& saved,
+                const std::vector<TripResults::Volume>& now) {
+    constexpr auto totals = &TripResults::Volume::totals;
+    return std::ranges::is_permutation(saved, now, {}, totals, totals);
+}
 
 class ProjectReader : public CustomRatesReader {
 public:
@@ -119,13 +129,29 @@ public:
         section("DrivewayPctTable", "DrivewayPctRecordNumber", "DrivewayPctRecord",
                 &ProjectReader::DrivewayShare);
         section("OccupancyTable", "OccupancyNumber", "OccupancyRecord", &ProjectReader::Occupancy);
-        section("PassByTable", "PassByNumber", "PassByRecord", &ProjectReader::PassBy);
+        section("PassByTable", "PassByNumber", "PassByRecord", &ProjectReader::OfferedPassBy);
         section("rlLandUsePassByTable", "LandUsePassByNumber", "LandUsePassByRecord",
                 &ProjectReader::ChosenPassBy);
         if (root.Find("InternalCapture")) data.DeleteCustomICRates(); // the file holds them all
         section("InternalCapture", "NumberRecords", "ICRateRecord", &ProjectReader::CaptureRate);
         section("RLRateTable", "NumberRecords", "RLRateRecord", &ProjectReader::ChosenRate);
         section("Notes", "NumberNotes", "NoteRecord", &ProjectReader::Note);
+    }
+
+    // The alternatives whose trips are not those that the file was saved with, a line each: it
+    // names standard rates by their ids alone, and another catalogue may have others there.
+    std::string OtherTrips(const XmlElement& root) {
+        const auto saved = trips::ReadTripResults(root);
+        if (!saved) return "";
+        std::string names;
+        const auto now = CollectTripResults(data).alternatives;
+        for (const TripResults::Alternative& former : saved->alternatives) {
+            const auto same = std::ranges::find(now, DoFindNewID(former.id, alternatives),
+                                                &TripResults::Alternative::id);
+            if (same != now.end() && !SameTotals(former.volumes, same->volumes))
+                names += "\n" + same->name;
+        }
+        return names;
     }
 
 private:
@@ -183,9 +209,19 @@ private:
         data.DoInsertOccupancyRecord(AlternativeOf(r), Group(r, "ICGroup"), r.Real("Occupancy"));
     }
 
+    // The file holds all shares of whoever saved it. Those that no land use has chosen replace none
+    // of the user's own.
+    void OfferedPassBy(const XmlRecord& r) {
+        const PassByRate& rate = passByRates[r.Id("PassByID")] = PassByIn(r);
+        const Id own = data.DoCheckForExistingPassByRate(rate);
+        passBys.emplace(r.Id("PassByID"), own > 0 ? own : data.DoInsertPassByRecord(rate));
+    }
+
     void ChosenPassBy(const XmlRecord& r) {
         const Id id =
             Chosen(r, "PassByID", passBys, "SELECT 1 FROM HarbekData_PassBy WHERE PassByID = ?");
+        if (const auto rate = passByRates.find(r.Id("PassByID")); rate != passByRates.end())
+            data.DoInsertPassByRecord(rate->second);
         data.DoInsertLandUsePassByRecord(LandUseOf(r), id);
     }
 
@@ -226,17 +262,28 @@ private:
         return Known(record, value, &TdmData::DoGetICGroupIDfromName);
     }
 
-    IdMap alternatives, phases, landUses, driveways;
+    IdMap alternatives, phases, landUses, driveways, passBys;
+    std::map<Id, PassByRate> passByRates;
 };
 
 } // namespace
 
 void DoXMLReadProject(TdmData& data, const std::filesystem::path& file) {
     const auto root = ReadXmlFile(file);
+    ProjectReader reader(data);
     data.ReplaceProject([&] {
-        ProjectReader(data).Read(XmlRecord(*root));
+        reader.Read(XmlRecord(*root));
         data.FProject.FileName = file;
     });
+    std::string others;
+    try {
+        others = reader.OtherTrips(*root);
+    } catch (const TPonError&) {} // the file's results are damaged, or there are too many trips
+    if (!others.empty())
+        data.Tell("These alternatives have other trips than when the project was saved:\n" +
+                  others +
+                  "\n\nStandard rates come from the catalogue of this computer. Compare it with "
+                  "that of whoever saved the project.");
 }
 
 void DoXMLImportCustomRates(TdmData& data, const std::filesystem::path& file) {

@@ -141,6 +141,47 @@ TEST_F(TripFiles, CaptureRatesOfOneProjectDoNotStayForTheNext) {
     EXPECT_EQ(dm.DoGetICRates(kCustomSource, 2, {1, 5}).exit, 0);
 }
 
+TEST_F(TripFiles, OtherTripsThanTheProjectWasSavedWithAreTold) {
+    NewProject();
+    AddShops("Corner", 64, {2}); // 1.25 each in the evening
+    DoXMLWriteProject(dm, file);
+    const auto rate = [](const char* title, const char* id, const char* average) {
+        return std::string("2,4,") + title + ",,10,5,3,6," + id + ",,12,,51,60," + average + ",";
+    };
+    for (const auto& [theirs, told] : {std::pair{rate("310", "7", "1.25"), false}, // the same trips
+                                       {rate("310", "7", "0.6"), true}}) {
+        const MadeUpCatalogue colleagues;
+        std::string rates = FileContent(colleagues.path / "Rate.csv");
+        const std::string ours = rate("820", "2", "1.25");
+        PutFile(colleagues.path / "Rate.csv", rates.replace(rates.find(ours), ours.size(), theirs));
+        SqlConnection other;
+        TdmData fresh(other, prompts, colleagues.path);
+        if (told) Answer({mrOk});
+        DoXMLReadProject(fresh, file);
+        EXPECT_EQ(prompts.asked.size(), told ? 1u : 0u);
+    }
+    EXPECT_THAT(prompts.asked.at(0), HasSubstr("\nAlternative 1\n"));
+}
+
+TEST_F(TripFiles, OnlyPassBySharesThatAProjectUsesReplaceTheUsersOwn) {
+    NewProject();
+    const auto share = [this](Id title) {
+        return dm
+            .Query("SELECT PassBy FROM HarbekData_PassBy WHERE TitleID = ? AND VersionID = ?",
+                   title, kUserVersion)
+            .at(0)
+            .Real(0);
+    };
+    const Id used = dm.DoInsertPassByRecord({820, kUserVersion, kEvening, 0.30});
+    dm.DoInsertPassByRecord({310, kUserVersion, kEvening, 0.30});
+    dm.DoInsertLandUsePassByRecord(AddShops("Corner", 64, {2}), used);
+    DoXMLWriteProject(dm, file);
+    for (const Id title : {820, 310})
+        dm.DoInsertPassByRecord({title, kUserVersion, kEvening, 0.36});
+    DoXMLReadProject(dm, file);
+    EXPECT_EQ(std::pair(share(820), share(310)), std::pair(0.30, 0.36));
+}
+
 TEST_F(TripFiles, CustomRatesTravelWholeOrNotAtAll) {
     OpenSample();
     DoXMLExportCustomRates(dm, file);
