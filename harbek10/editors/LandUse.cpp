@@ -3,6 +3,7 @@
 #include "EntryNotice.h"
 #include "LuGridValues.h"
 #include "Note.h"
+#include "NumberInput.h"
 #include "PictureStore.h"
 #include "RateCharts.h"
 #include "TypingPlace.h"
@@ -164,7 +165,10 @@ void TfrmLandUse::SetTitle(Id title) {
 void TfrmLandUse::SetUnit(Id unit) {
     if (std::exchange(FUnitID, unit) == unit) return;
     cbUnits->Select(unit);
+    // a unit with fewer decimals only hides them
+    if (edSize->text() != ShownNumber(fullSize, edSize->Digits())) fullSize = edSize->GetValue();
     edSize->SetDigits(static_cast<int>(dmData.DoGetUnitPrecision(unit)));
+    edSize->SetValue(fullSize);
     DoClearRates();
 }
 

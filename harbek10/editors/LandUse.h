@@ -47,6 +47,7 @@ private:
 
     Id FTitleID = 0, FUnitID = 0;
     Id storedTitle = 0;
+    double fullSize = 0;                 // as it was typed
     std::unique_ptr<WorkingTable> table; // null while no rates are fetched
 };
 

@@ -26,6 +26,8 @@ TEST_F(TripEditors, ALandUseWithoutCatalogueRatesGetsTheUsersOwn) {
     EXPECT_EQ(form.cbCategory->currentText() + "/" + form.edLUName->text(), "Office/OFFICE 1");
     Pick(form.cbUnits, "1000 Sq. Ft. Floor Area");
     form.edSize->SetValue(12.7);
+    for (const char* unit : {"Employees", "1000 Sq. Ft. Floor Area"}) Pick(form.cbUnits, unit);
+    EXPECT_EQ(form.edSize->GetValue(), 12.7);
     Answer({mrYes, mrOk, mrOk});
     InNext<TfrmEditRate>([](TfrmEditRate& editor) {
         Pick(editor.cbPeriod, "PM Peak Hour of Adjacent Street Traffic");
