@@ -135,7 +135,8 @@ TTextFilter DataExchange::CountsToRead() const {
 std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style,
                                       TErrorCheckBase& messages) {
     TVolumeFile file(net);
-    file.SetFilter(CountsToRead());
+    const TTextFilter wanted = CountsToRead();
+    file.SetFilter(wanted);
     std::string trouble;
     records = file.ReadFiles(fileOrMask, style, [&](const Path& read, int count) {
         messages.AddLog("Info", 0,
@@ -171,6 +172,7 @@ std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style
         records = 0;
         return "Read Volumes, No Intersections Read." + leftOut;
     }
+    lastDay = file.lastDay < 0 && wanted.date1 == wanted.date2 ? wanted.date1 : file.lastDay;
     return "Read Volumes, " + std::to_string(file.IntCounts.size()) + " of " +
            std::to_string(net.CountIntersections()) + " Intersections Read. " +
            std::to_string(records) + " Records." + leftOut;

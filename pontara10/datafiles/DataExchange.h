@@ -34,6 +34,7 @@ public:
     std::string ReadLayout(const Path& file);
     std::string WriteLayout(const Path& file);
     int Records() const { return records; } // that the last one has found or written
+    int LastDay() const { return lastDay; } // of the counts that were read; -1 when it isn't known
 
 private:
     TTextFilter CountsToRead() const;
@@ -42,5 +43,5 @@ private:
 
     TSNetwork& net;
     TTextFilter scope;
-    int records = 0;
+    int records = 0, lastDay = -1;
 };

@@ -125,8 +125,12 @@ int TVolumeFile::ReadFiles(const std::filesystem::path& fileOrMask, TVolumeStyle
         if (done) done(path, recsDone);
     }
     const auto collect = [this](int node, CountedTimes& times) {
-        times.ForEach([&](const CountedTimes::Interval& each) { IntCounts[node].Add(each); },
-                      filter.date1 >= 0);
+        times.ForEach(
+            [&](const CountedTimes::Interval& each) {
+                IntCounts[node].Add(each);
+                lastDay = std::max(lastDay, each.day);
+            },
+            filter.date1 >= 0);
     };
     for (auto& [node, times] : counted) collect(node, times);
     for (auto& [node, times] : running) {

@@ -31,6 +31,7 @@ public:
     bool VIsRenewed(const TTextFile& old) const override;
 
     std::map<int, TIntCount> IntCounts; // by node, of everything that was read
+    int lastDay = -1;                   // of them; -1 when none names a day
     std::vector<std::string> leftOut;   // lines of the files, and why; most are in the log as well
 
 private:

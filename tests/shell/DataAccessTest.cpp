@@ -78,6 +78,36 @@ TEST_F(DataAccess, CountsAreChosenScannedAndRead) {
     EXPECT_EQ(access.StyleRd->currentIndex(), vsByDateCSV);
 }
 
+TEST_F(DataAccess, DateAndHourFollowWhatIsRead) {
+    constexpr int kPiDay = 42443, kFarDay = 73050; // 14 March 2016, 31 December 2099
+    const auto counts = [](const std::string& day, const std::string& next) {
+        return "DATE,TIME,INTID,NBT\n" + day + ",2330,5,70\n" + day + ",2345,5,90\n" + next +
+               ",0000,5,80\n" + next + ",0015,5,60\n";
+    };
+    TDataAcc& access = Open("miKTDFReadVolumes");
+    access.TimeFrom->setEditText("2330");
+    access.TimeTo->setEditText("0030");
+    const auto read = [&](const std::string& content) {
+        PutFile(folder / "VOLUME.CSV", content);
+        access.Read();
+        EXPECT_EQ(net.NetNode(5)->GetLG(2, LN_THRU)->mLaneGroupVolume, 300);
+        EXPECT_EQ(double{net.dataDate}, net.dataDateDisp);
+        return net.dataDateDisp;
+    };
+    net.dataDate = net.dataDateDisp = 42000;
+    EXPECT_EQ(read(counts("3/14/2016", "3/15/2016")), kPiDay);
+    EXPECT_EQ(+net.dataTime, 23 * 60 + 30);
+    EXPECT_EQ(+net.dataTimeDisp, 23 * 60 + 30);
+    net.undoMang.PerformUndo();
+    EXPECT_EQ(+net.dataDateDisp, 42000);
+
+    EXPECT_EQ(read(counts("12/31/2099", "1/1/2100")), kFarDay);
+    EXPECT_EQ(read(counts("3/14/2016", "3/15/2016")), kPiDay) << "that date came with its counts";
+    net.dataDate = net.dataDateDisp = kFarDay + 1;
+    EXPECT_EQ(read(counts("3/14/2016", "3/15/2016")), kFarDay + 1) << "a projection was typed";
+    net.mNetworkIsChanged = false;
+}
+
 TEST_F(DataAccess, WrittenPlansAreOffered) {
     window.DoSetCurrentI(5);
     window.DoSetCurrentD(2);
@@ -193,6 +223,8 @@ TEST_F(DataAccess, FollowsTheNetworkAndBeginsAnewOnlyWithAnother) {
     access.DateWr->setEditText("03/15/2016");
     access.Write();
     EXPECT_FALSE(exists(folder / "VOLUME.CSV")) << "none is not all";
+    net.undoMang.PerformUndo();
+    EXPECT_EQ(chosen(), 20) << "it is back";
 
     net.ClearUpdate();
     EXPECT_NE(access.DateWr->currentText(), "03/15/2016");

@@ -2,6 +2,7 @@
 #include "PonDataAccFrm.h"
 #include "ClockTimes.h"
 #include "CommonExceptionsUnit.h"
+#include "Dates.h"
 #include "IniFile.h"
 #include "PonErrorMemoFrm.h"
 #include "PonMainFrm.h"
@@ -118,13 +119,14 @@ void TDataAcc::ShowScope(int node) {
 }
 
 // The chosen intersection stays so under another number, by which it keeps its name and its place,
-// and under another name. None is chosen once it is gone.
+// and under another name. None is chosen while it is gone.
 void TDataAcc::FillLists() {
     constexpr int kPlace = Qt::UserRole + 1;
     QStringList zones = Texts(net->ListZones(), std::identity());
     zones.sort();
     FillCombo(ZoneList, zones);
-    const QVariant node = IntList->currentData(), place = IntList->currentData(kPlace);
+    const QVariant node = IntList->currentData();
+    if (node.isValid()) chosenPlace = IntList->currentData(kPlace);
     IntList->clear();
     for (const NodeNameItem& item :
          net->NodeNamesList(false, {SIG_STAT_TYPE, UNSIG_STAT_TYPE, NODE_NUM_STAT_TYPE}, "%any%")) {
@@ -136,7 +138,7 @@ void TDataAcc::FillLists() {
                                          ShownText(listed.GetIntName(false))},
                              kPlace);
     }
-    const int renumbered = IntList->findData(place, kPlace);
+    const int renumbered = IntList->findData(chosenPlace, kPlace);
     IntList->setCurrentIndex(renumbered >= 0 ? renumbered : IntList->findData(node));
     IntRad->setEnabled(IntList->count() > 0);
 }
@@ -249,12 +251,8 @@ void TDataAcc::StoreReadVolumeSettings(Sync sync) {
     net->dataTimeTo = EndTimeOf(TimeTo);
     net->dataDateFrom = DateOf(DateFrom);
     net->dataDateTo = DateOf(DateTo);
-    if (sync == Sync::ScenarioFollows) {
-        if (net->dataTimeFrom >= 0 && net->dataTimeFrom <= net->dataTimeTo + 120)
-            net->dataTimeDisp = net->dataTime = net->dataTimeFrom;
-        if (TextOf(DateFrom) == TextOf(DateTo) && net->dataDateFrom >= 1000)
-            net->dataDate = net->dataDateFrom;
-    }
+    if (sync == Sync::ScenarioFollows && net->dataTimeFrom >= 0)
+        net->dataTimeDisp = net->dataTime = net->dataTimeFrom;
     StoreDays(*net, TextOf(DayofWeekCmb));
     StoreReduction(*net,
                    {static_cast<VolumeMethod>(ReadVolMethod->currentIndex()), PHFSet->isChecked()});
@@ -332,13 +330,23 @@ void TDataAcc::ReadScenario() {
         step.end(); // what came before the bad record has to be worked out
         throw;
     }
-    if (exchange.Records() == 0)
-        static_cast<NetworkBlock&>(*net) = before;
-    else if (ScenarioNow() != former)
+    if (exchange.Records() == 0) static_cast<NetworkBlock&>(*net) = before;
+    if (exchange.LastDay() >= 0) FollowCounts(exchange.LastDay());
+    if (ScenarioNow() != former || net->dataDateDisp != before.dataDateDisp)
         net->AddToNetworkCurChanges(NET_CHANGED_SCENARIO);
     shownScenario = ScenarioNow();
     step.end();
     ShowStatus(outcome);
+}
+
+// A date in the future is that of a projection, unless it came with counts itself.
+void TDataAcc::FollowCounts(int day) {
+    const auto followed = [&](double date) {
+        return date > Now() && date != countedDay ? date : day;
+    };
+    net->dataDate = followed(net->dataDate);
+    net->dataDateDisp = static_cast<int32_t>(followed(net->dataDateDisp));
+    countedDay = day;
 }
 
 void TDataAcc::Write() {

@@ -4,6 +4,7 @@
 #include "PonModelBase.h"
 #include "SuiteDialog.h"
 #include <QTimer>
+#include <QVariant>
 
 class QCheckBox;
 class QComboBox;
@@ -57,7 +58,7 @@ private:
     QWidget* PlanNameRow();
     QGroupBox* ScopeGroup();
 
-    // the network's data date and time follow those that are read
+    // the network's data time and plan follow those that are read
     enum class Sync { No, ScenarioFollows };
     void ModelChanged() override;
     void ShowScope(int node);
@@ -65,6 +66,7 @@ private:
     bool ScopeIsChosen();
     void ChangePage(Page next);
     void ReadScenario();
+    void FollowCounts(int day);
     void LoadPageSettings();
     void LoadVolumeSettings();
     void StorePageSettings(Sync sync);
@@ -84,6 +86,8 @@ private:
     TSNetwork* net = nullptr;
     std::filesystem::path shownFile; // of the network, as of its last change
     Scenario shownScenario;
+    QVariant chosenPlace; // of the intersection
+    int countedDay = -1;  // of the counts that were read last
     Page shownPage = ReadVolume;
     int curI = 0;
     std::string curZone;
