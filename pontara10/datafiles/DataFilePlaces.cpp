@@ -50,7 +50,10 @@ std::vector<fs::path> FilesMatching(const fs::path& mask) {
             entry->is_regular_file(ignored))
             files.push_back(mask.parent_path() / name);
     }
-    std::ranges::sort(files, {}, [](const fs::path& file) { return UpperCase(file.string()); });
+    // without its ending, or "V230517 (conflicted copy).CSV" would come before "V230517.CSV"
+    std::ranges::sort(files, {}, [](const fs::path& file) {
+        return std::pair(UpperCase(file.stem().string()), file.filename().string());
+    });
     return files;
 }
 

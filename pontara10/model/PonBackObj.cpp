@@ -282,7 +282,8 @@ void SIM_BackObjList::ReadFromSTX(const IniFile& settings, const std::string& se
         object.mBackObjFilename = ResolveStoredPath(fields[File], folder);
         if (std::error_code ignored;
             !std::filesystem::is_regular_file(object.mBackObjFilename, ignored)) {
-            log.Log("Back", "Background file " + fields[File] + " not found.");
+            if (!isTile) // those are fetched anew
+                log.Log("Back", "Background file " + fields[File] + " not found.");
             object.mBackObjFilename = ToDisplay(fields[File]);
             away.push_back(object);
             continue;

@@ -152,6 +152,7 @@ public:
     static bool CopySideSettings(const std::filesystem::path& from,
                                  const std::filesystem::path& to);
     void SaveSideSettings(const std::filesystem::path& network);
+    void TakeOverBackgrounds(const std::filesystem::path& replaced);
     IniFile CreateNetIniFileObject() const; // on this network's
     static IniFile NetDefaultsIniFile();    // "defaults.sim", what new networks begin with
 

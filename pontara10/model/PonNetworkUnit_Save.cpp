@@ -134,12 +134,26 @@ bool TCNetwork::SaveFile(const std::filesystem::path& name, SaveMode mode, FileF
     if (mode == SaveMode::Network) {
         // A network saved under another name takes the settings of its reports and simulation
         // along.
-        if (name != NetworkFileName) CopySideSettings(NetworkFileName, name);
+        if (name != NetworkFileName) {
+            TakeOverBackgrounds(name);
+            CopySideSettings(NetworkFileName, name);
+        }
         SaveSideSettings(name);
         mNetworkIsChanged = bToBackup = false;
         mHost->NetworkSaved(name);
     }
     return true;
+}
+
+// A network that came by mail, or out of a data file, has none when it replaces the one that it
+// was.
+void TCNetwork::TakeOverBackgrounds(const std::filesystem::path& replaced) {
+    if (NetworkFileName.empty() || !mNetBackObjList.Empty() || !mNetBackObjList.away.empty())
+        return;
+    NetTrans trans(*this, false);
+    mNetBackObjList.ReadFromSTX(IniFile(SideSettingsPath(replaced)), kBackgroundSection, *mHost);
+    if (!mNetBackObjList.Empty()) AddToNetworkCurChanges(NET_CHANGED_ATTACHED_DXF);
+    trans.end();
 }
 
 void TCNetwork::SaveSideSettings(const std::filesystem::path& name) {

@@ -239,8 +239,9 @@ std::filesystem::path TCNetwork::SideSettingsPath(const std::filesystem::path& n
     return std::filesystem::path(network).replace_extension(settings);
 }
 
-// Only the content is copied: the copy belongs to its user, however the original is protected. The
-// settings of a network that is replaced go with it, also where the new one has none.
+// Only the content is copied: the copy belongs to its user, however the original is protected. Who
+// has been opened without settings, as from a mail, keeps those of the network that he replaces;
+// a new one starts without any.
 bool TCNetwork::CopySideSettings(const std::filesystem::path& from,
                                  const std::filesystem::path& to) {
     const std::filesystem::path source = SideSettingsPath(from), copy = SideSettingsPath(to);
@@ -248,7 +249,7 @@ bool TCNetwork::CopySideSettings(const std::filesystem::path& from,
     std::error_code ignored;
     if (std::filesystem::exists(source, ignored))
         return ReplaceFile(copy, ReadWholeFile(source)).empty();
-    std::filesystem::remove(copy, ignored);
+    if (from.empty()) std::filesystem::remove(copy, ignored);
     return false;
 }
 

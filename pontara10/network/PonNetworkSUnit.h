@@ -222,3 +222,6 @@ private:
     FileLock mRecoveryLock; // of this program's entry among the recovery copies
     int mRecoverySlot = 0;
 };
+
+// Whether nodes of two networks stand in one place: somebody may have nudged one of them.
+bool IsSamePlace(const PointInfo& a, const PointInfo& b);

@@ -8,14 +8,14 @@
 #include "StreetEntries.h"
 #include "Wrapping.h"
 
+bool IsSamePlace(const PointInfo& a, const PointInfo& b) {
+    constexpr int kNear = 30; // network units
+    return std::abs(int64_t{a.x} - b.x) <= kNear && std::abs(int64_t{a.y} - b.y) <= kNear;
+}
+
 namespace {
 
-constexpr int kSamePlace = 30; // network units
 constexpr int kMostLegs = 8;
-
-bool IsSamePlace(const PointInfo& a, const PointInfo& b) {
-    return std::abs(int64_t{a.x} - b.x) <= kSamePlace && std::abs(int64_t{a.y} - b.y) <= kSamePlace;
-}
 
 struct LegPair {
     int own, other;
@@ -48,6 +48,10 @@ std::vector<LegPair> LegsOfOneWay(const TCNode& own, const TCNode& other) {
             pairs.push_back(legs);
     }
     return pairs;
+}
+
+bool IsRoundabout(const TCNode& node) {
+    return node.GetControlType() == CIRCLE_CONTROLLER_TYPE;
 }
 
 // What becomes of one node: its new number, and whether it takes (or gives up) that place.
@@ -111,13 +115,29 @@ private:
     }
 
     void MergeData(int id, const TCNode& from) {
-        TCNode* to = net.NetNode(id);
-        if (IsLocked(id)) return to->mergeInt(from, options.Without(moTiming));
-        if (options.Has(moTiming) && to->IsIntersection() && from.IsIntersection() &&
-            to->IsUnsig() != from.IsUnsig())
-            net.ChangeNodeControlType(id, from.IsUnsig() ? from.mUnsigNodeType
-                                                         : from.Plan()->mTimePlanControlType);
-        net.NetNode(id)->mergeInt(from, options);
+        const sMergeOptions what = IsLocked(id) ? options.Without(moTiming) : options;
+        if (net.NetNode(id)->IsMergeable(from, what))
+            TakeControl(id, from, what);
+        else
+            refused.insert(id);
+        net.NetNode(id)->mergeInt(from, what);
+    }
+
+    // Timings bring the kind of control, that of a signal with its plan, and lanes the sizes of a
+    // roundabout. A new one needs these as well.
+    void TakeControl(int id, const TCNode& from, sMergeOptions what) {
+        const TCNode* to = net.NetNode(id);
+        const bool wasRoundabout = IsRoundabout(*to);
+        if (what.Has(moTiming) && to->IsIntersection() && from.IsIntersection() &&
+            (to->IsUnsig() || from.IsUnsig()))
+            net.ChangeNodeControlType(id, from.GetControlType());
+        TCNode& node = *net.NetNode(id);
+        if (!IsRoundabout(node) || !IsRoundabout(from)) return;
+        if (wasRoundabout && !what.Has(moLane)) return;
+        node.mCircleInsideRadius = from.mCircleInsideRadius;
+        node.mCircleOutsideRadius = from.mCircleOutsideRadius;
+        node.mCircleLanesNumber = from.mCircleLanesNumber;
+        node.circspeed = from.circspeed;
     }
 
     // Every plan of the other network once, as a copy that lists no signal yet.
@@ -134,7 +154,7 @@ private:
 
     void TakePlan(int id, const std::shared_ptr<TCTimePlan>& plan) {
         TCNode* node = net.NetNode(id);
-        if (!node || !node->IsSignal()) return;
+        if (!node || !node->IsSignal() || refused.contains(id)) return;
         if (IsLocked(id)) {
             Log("Merge", "Intersection #" + std::to_string(id) +
                              " Timings are locked, they are not merged.");
@@ -422,6 +442,7 @@ private:
     sMergeOptions options;
     int selected;
     Fates mine, theirs;
+    std::set<int> refused;                           // own intersections that have other legs
     IndexedArray<int, 1, kMaxNodeId> counterpart{};  // own node in the place of the other's
     IndexedArray<bool, 1, kMaxNodeId> isCommonEnd{}; // own node where a street of the other ends
     IndexedArray<bool, 1, kMaxNodeId> copied{};      // numbers that the other network's nodes take

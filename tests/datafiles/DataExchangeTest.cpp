@@ -679,6 +679,15 @@ TEST_F(Exchange, FilesThatCameAlongWithTheNetworkAreFoundBesideIt) {
     EXPECT_EQ(DataFilePath(net, (elsewhere / "Timing.csv").string()), elsewhere / "Timing.csv");
 }
 
+TEST_F(Exchange, ASyncProgramsCopyIsReadAfterItsOriginal) {
+    for (const char* name : {"V160316.csv", "V160315 (conflicted copy).CSV", "V160315.CSV"})
+        PutFile(folder / name, "");
+    std::vector<std::string> names;
+    for (const std::filesystem::path& found : FilesMatching(folder / "V*.CSV"))
+        names.push_back(found.filename());
+    EXPECT_THAT(names, ElementsAre("V160315.CSV", "V160315 (conflicted copy).CSV", "V160316.csv"));
+}
+
 TEST_F(Exchange, WrittenVolumesReplaceTheirHourAlone) {
     net.dataDate = -1;
     EXPECT_EQ(all.WriteVolumes(file), "");

@@ -403,6 +403,21 @@ TEST(MergeTest, OnlyTheChosenDataAreMerged) {
                             "Merge: Node #5 Intersection geometries differ, data not merged."));
 }
 
+TEST(MergeTest, ABanOnTurnsOnRedEndsTheEnteredOnes) {
+    TCNetwork net, other;
+    MakeSmallTown(net);
+    MakeSmallTown(other);
+    TCLaneGroup &from = *other.GetApprch(1, 4)->GetLaneGroup(LN_THRU),
+                &to = *net.GetApprch(1, 4)->GetLaneGroup(LN_THRU);
+    for (const bool banned : {false, true}) {
+        to.mHCM2010RTORVolume = to.mHCM6thRTORVolume = MakeOverridden(35);
+        from.mNoRTOR = banned;
+        net.NetNode(1)->mergeInt(*other.NetNode(1), moLane);
+        EXPECT_EQ(IsOverridden(to.mHCM2010RTORVolume), !banned);
+        EXPECT_EQ(IsOverridden(to.mHCM6thRTORVolume), !banned);
+    }
+}
+
 // What is drawn follows the detectors, so their distances alone would not last.
 TEST(MergeTest, LanesComeWithTheirDetectors) {
     TCNetwork net, other;

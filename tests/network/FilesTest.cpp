@@ -386,3 +386,105 @@ TEST(Files, MergedTimingsLeaveLockedOnesAlone) {
         EXPECT_THAT(editor.host.log, testing::Contains(testing::HasSubstr("locked")));
     }
 }
+
+namespace {
+
+constexpr int kCrossing = 4, kPartner = 5; // the signals of a grid of 1 x 2
+
+std::array<int, 4> Sizes(const TCNode& node) {
+    return {node.mCircleInsideRadius, node.mCircleOutsideRadius, node.mCircleLanesNumber,
+            node.circspeed};
+}
+
+} // namespace
+
+TEST(Files, AMergedIntersectionIsControlledAsInTheOtherFile) {
+    constexpr SIM_ControlTypeEnum kKinds[] = {ACT_COORDINATED_CONTROLLER_TYPE,
+                                              UNSIGNALLED_CONTROLLER_TYPE, CIRCLE_CONTROLLER_TYPE};
+    const std::array kBuilt{55, 95, 2, 23};
+    const TemporaryFolder folder;
+    for (const SIM_ControlTypeEnum theirs : kKinds) {
+        EditorNetwork other;
+        MakeGridNetwork(other.net, 1, 2);
+        other.net.ChangeNodeControlType(kCrossing, theirs);
+        TCNode& node = *other.net.NetNode(kCrossing);
+        node.SetNodeData(kBuilt[1], itOutRad);
+        node.SetNodeData(kBuilt[0], itInRad);
+        node.SetNodeData(kBuilt[2], itNLanes);
+        node.SetNodeData(kBuilt[3], itCircSpeed);
+        ASSERT_TRUE(other.net.SaveFileEx(folder / "other.pon", false));
+        for (const SIM_ControlTypeEnum mine : kKinds)
+            for (const sMergeOptions how :
+                 {sMergeOptions{moTiming}, sMergeOptions{moTiming, moByID},
+                  sMergeOptions{moLane}}) {
+                EditorNetwork editor;
+                MakeGridNetwork(editor.net, 1, 2);
+                editor.net.ChangeNodeControlType(kCrossing, mine);
+                const std::array before = Sizes(*editor.net.NetNode(kCrossing));
+                ASSERT_TRUE(editor.net.MergeFile(folder / "other.pon", how));
+                const TCNode& merged = *editor.net.NetNode(kCrossing);
+                const std::string what = std::to_string(theirs) + " into " + std::to_string(mine) +
+                                         ", options " + std::to_string(how.ToBits());
+                const bool isNew = how.Has(moTiming) && mine != CIRCLE_CONTROLLER_TYPE;
+                const bool isRebuilt = how.Has(moLane) && mine == CIRCLE_CONTROLLER_TYPE;
+                const bool comes = theirs == CIRCLE_CONTROLLER_TYPE && (isNew || isRebuilt);
+                EXPECT_EQ(merged.GetControlType(), how.Has(moTiming) ? theirs : mine) << what;
+                EXPECT_EQ(Sizes(merged), comes ? kBuilt : before) << what;
+                EXPECT_EQ(merged.GetApproach(4)->mApproachUnsigType == UNSIGNAL_YIELD,
+                          merged.GetControlType() == CIRCLE_CONTROLLER_TYPE)
+                    << what;
+                EXPECT_TRUE(editor.net.NetNode(kPartner)->IsSignal()) << what;
+            }
+    }
+}
+
+TEST(Files, AnIntersectionThatIsNotMergedKeepsItsSignalAndItsPlan) {
+    const TemporaryFolder folder;
+    for (const SIM_ControlTypeEnum theirs :
+         {ACT_COORDINATED_CONTROLLER_TYPE, UNSIGNALLED_CONTROLLER_TYPE, CIRCLE_CONTROLLER_TYPE}) {
+        EditorNetwork other;
+        MakeGridNetwork(other.net, 1, 2);
+        other.net.ChangeNodeControlType(kCrossing, theirs);
+        ASSERT_TRUE(other.net.SaveFileEx(folder / "other.pon", false));
+        for (const sMergeOptions how : {sMergeOptions{moTiming}, sMergeOptions{moTiming, moByID}}) {
+            EditorNetwork editor;
+            MakeGridNetwork(editor.net, 1, 2);
+            editor.Line(0, 0, 400, 400); // a fifth leg
+            AsSignal(editor.net.NetNode(kCrossing))->SetNodeData(1200, itCycle);
+            ASSERT_TRUE(editor.net.MergeFile(folder / "other.pon", how));
+            EXPECT_THAT(editor.host.log, testing::Contains(testing::HasSubstr("not merged")));
+            const TCTimePlan* plan = editor.net.NetNode(kCrossing)->Plan();
+            ASSERT_TRUE(plan) << theirs;
+            EXPECT_EQ(plan->mTimePlanCycle, 1200) << theirs << " " << +how.ToBits();
+        }
+    }
+}
+
+TEST(Files, OnlyANewNetworkReplacesSettingsByNone) {
+    const struct {
+        const char* openedFrom; // its folder may have been renamed since
+        bool keeps;
+    } cases[] = {{"mail/Town (1).pon", true},
+                 {"project/Town.csv", true},
+                 {"project/Export.csv", true},
+                 {"former/Town.pon", true},
+                 {"", false}};
+    for (const auto& [openedFrom, keeps] : cases) {
+        const TemporaryFolder folder;
+        PutFile(folder / "project/air.jpg", "");
+        PutFile(folder / "project/Town.sim", "[Intervals7_]\nInUse=1\n[Back70:]\nNumber=1\n"
+                                             "BackInfo0=2;air.jpg;0;300;400;0;1;1;0;0;\n");
+        EditorNetwork editor;
+        editor.Line(0, 0, 500, 0);
+        if (*openedFrom) editor.net.NetworkFileName = folder / openedFrom;
+        ASSERT_TRUE(editor.SaveAs(folder / "project/Town.pon"));
+        EXPECT_FALSE(editor.net.mNetworkIsChanged);
+        const IniFile settings = editor.net.CreateNetIniFileObject();
+        EXPECT_EQ(settings.ReadInteger("Intervals7_", "InUse"), keeps) << openedFrom;
+        ASSERT_EQ(editor.net.mNetBackObjList.Count(), keeps) << openedFrom;
+        TCNetwork again;
+        ASSERT_EQ(again.LoadFile(folder / "project/Town.pon"), TCNetwork::LoadResult::Loaded);
+        ASSERT_EQ(again.mNetBackObjList.Count(), keeps) << openedFrom;
+        if (keeps) EXPECT_EQ(again.mNetBackObjList.GetBackObj(0).mBackObjRight, 400);
+    }
+}

@@ -282,6 +282,25 @@ TEST_F(Reports, AnAlternativeIsNotBetterForAnIntersectionThatItCannotTell) {
     EXPECT_NE(Row(elm, "Distance Traveled (mi)").at(0), "0") << "nothing else is there";
 }
 
+TEST_F(Reports, AComparedIntersectionIsTheSameWhateverItsNumber) {
+    info.FReportFileNames = {folder / "Plan A.pon", folder / "Plan B.pon"};
+    const auto travelled = [&] { return Row(Text(rptFile1, 2), "Distance Traveled (mi)"); };
+    ASSERT_TRUE(net.SaveFileEx(folder / "Plan A.pon", false));
+    ASSERT_TRUE(net.SaveFileEx(folder / "Plan B.pon", false));
+    const Cells same = travelled();
+    IEditorHost quiet;
+    TSNetwork renumbered(quiet);
+    ASSERT_EQ(renumbered.OpenFile(folder / "Plan B.pon"), TSNetwork::OpenResult::Opened);
+    renumbered.ChangeNetNodeId(1, 2); // both change places
+    ASSERT_TRUE(renumbered.SaveFileEx(folder / "Plan B.pon", false));
+    EXPECT_EQ(travelled(), same);
+    // nobody stands there any more, so its number tells
+    renumbered.ChangeNetNodeId(1, 2);
+    renumbered.NetNode(2)->mCNodePoint.x += 200;
+    ASSERT_TRUE(renumbered.SaveFileEx(folder / "Plan B.pon", false));
+    EXPECT_NE(travelled().at(1), "0");
+}
+
 // A free street where paths cross, and a stop sign that lets nobody through
 TEST_F(Reports, WhatNoMethodTellsIsNotNone) {
     info.FMOEReportOptions[rptNet2] += {Moe::TotalStops, Moe::Unserved};

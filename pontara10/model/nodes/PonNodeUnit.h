@@ -108,6 +108,7 @@ public:
     int FindNeighborApproachId(int slot, bool forward) const; // forward is counter-clockwise
     void RebuildApproachLaneGroups(int slot);
     void MapDataDirs(std::span<int> dirs) const;
+    bool IsMergeable(const TCNode& other, sMergeOptions options) const;
     void mergeInt(const TCNode& other, sMergeOptions options);
     void MoveBy(const PointInfo& to, const PointInfo& from);
 

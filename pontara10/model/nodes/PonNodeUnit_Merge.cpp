@@ -131,6 +131,7 @@ void MergeLanes(TCLaneGroup& to, const TCLaneGroup& from) {
     to.mSatFlowRateRTOR = from.mSatFlowRateRTOR;
     to.mTurnSpeed = from.mTurnSpeed;
     to.mFheadwayFact = from.mFheadwayFact;
+    if (from.mNoRTOR && !to.mNoRTOR) to.mHCM2010RTORVolume = to.mHCM6thRTORVolume = {};
     to.mNoRTOR = from.mNoRTOR;
     to.FTF = from.FTF;
     to.FTC = from.FTC;
@@ -162,26 +163,23 @@ void MergeTiming(TCLaneGroup& to, const TCLaneGroup& from) {
     to.mLGSwitchPhase = from.mLGSwitchPhase;
 }
 
-// Whether each leg of one node has a counterpart at the other; only leg `current` counts when there
-// is one.
-bool HaveSameLegs(const TCNode& a, const TCNode& b, int current) {
-    for (int slot = 1; slot <= 9; ++slot)
-        if (current == 0 && (a.GetAdjacentNodeId(slot) > 0) != (b.GetAdjacentNodeId(slot) > 0))
-            return false;
+} // namespace
+
+// Each leg needs its counterpart; of a current one, that one alone.
+bool TCNode::IsMergeable(const TCNode& other, sMergeOptions options) const {
+    const int current = mNodeNet->Host().CurrentApproach();
+    if (current != 0) return other.GetApproach(current) || !other.IsIntersection();
+    for (int slot = 1; slot <= 9 && !options.Has(moTemplate); ++slot)
+        if ((GetAdjacentNodeId(slot) > 0) != (other.GetAdjacentNodeId(slot) > 0)) return false;
     return true;
 }
-
-} // namespace
 
 void TCNode::mergeInt(const TCNode& other, sMergeOptions options) {
     if (!options.HasAny({moLane, moVolume, moTiming})) return;
     INetworkHost& host = mNodeNet->Host();
     const std::string name = "Node #" + IntToAnsiStr(mNodeId);
     const int current = host.CurrentApproach();
-    const bool lacksCurrent = current != 0 && !other.GetApproach(current) && other.IsIntersection();
-    const bool differs =
-        current == 0 && !options.Has(moTemplate) && !HaveSameLegs(*this, other, current);
-    if (lacksCurrent || differs) {
+    if (!IsMergeable(other, options)) {
         if (other.IsIntersection())
             host.Log("Merge", name + " Intersection geometries differ, data not merged.");
         return;

@@ -67,24 +67,41 @@ void MoeSum::TakeBackAllBut(const std::set<int>& nodes) {
 
 namespace {
 
-ComparedFile Evaluate(TSNetwork& net, const TReportInfo& selection) {
+// The number that an intersection of the open network has in another one. Who still has his own and
+// stands in his place is meant; then whoever stands there.
+int NumberIn(const TSNetwork& other, const TSNetwork& open, int number) {
+    const TCNode* node = open.NetNode(number);
+    if (!node) return number;
+    const auto isThere = [&](const TCNode* one) {
+        return one && one->IsIntersection() && IsSamePlace(one->mCNodePoint, node->mCNodePoint);
+    };
+    if (isThere(other.NetNode(number))) return number;
+    for (const TCNode* one : other.Nodes())
+        if (isThere(one)) return one->mNodeId;
+    return number;
+}
+
+ComparedFile Evaluate(TSNetwork& net, const TReportInfo& selection, const TSNetwork& open) {
     ComparedFile file;
-    file.stats.setInfo(net, selection.FCurZone, selection.FReportNodeId);
+    const int onlyNode = NumberIn(net, open, selection.FReportNodeId);
+    file.stats.setInfo(net, selection.FCurZone, onlyNode);
     net.CalcNetMOEs(0);
     for (const TReportType type : {rptFile1, rptFile2})
         file.arterials[type].resize(selection.FArterials[type].size());
     for (TCNode* node : net.Nodes()) {
         if (!node->IsIntersection() ||
-            !net.IsIntInScope(node->mNodeId, selection.FCurZone, selection.FReportNodeId))
+            !net.IsIntInScope(node->mNodeId, selection.FCurZone, onlyNode))
             continue;
         const std::vector<ApproachMeasures> approaches = MeasuresOf(*node);
-        file.total.Add(node->mNodeId, TotalOf(approaches));
+        // a single one is the same in all files
+        const int number = onlyNode > 0 ? selection.FReportNodeId : node->mNodeId;
+        file.total.Add(number, TotalOf(approaches));
         for (const ApproachMeasures& measures : approaches)
             for (const TReportType type : {rptFile1, rptFile2})
                 for (std::size_t k = 0; k < file.arterials[type].size(); ++k)
                     if (StreetNameMatches(measures.approach.mApproachName,
                                           selection.FArterials[type][k]))
-                        file.arterials[type][k].Add(node->mNodeId, measures.total);
+                        file.arterials[type][k].Add(number, measures.total);
     }
     return file;
 }
@@ -111,7 +128,7 @@ ComparedFiles LoadComparisonFiles(const TReportInfo& selection, TSNetwork& open,
         host.ShowProgress("Analyzing File #" + std::to_string(files.size() + 1));
         std::error_code ignored;
         if (std::filesystem::equivalent(name, open.NetworkFileName, ignored)) {
-            files.push_back(Evaluate(open, selection));
+            files.push_back(Evaluate(open, selection, open));
             continue;
         }
         AnalysingHost silent;
@@ -123,7 +140,7 @@ ComparedFiles LoadComparisonFiles(const TReportInfo& selection, TSNetwork& open,
         }
         // a table has one unit for all its columns
         if (net->mIsMetric != open.mIsMetric) net->convertUnits(open.mIsMetric);
-        files.push_back(Evaluate(*net, selection));
+        files.push_back(Evaluate(*net, selection, open));
     }
     host.ShowProgress("");
     KeepComparable(files, &ComparedFile::total);
