@@ -172,6 +172,7 @@ std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style
         records = 0;
         return "Read Volumes, No Intersections Read." + leftOut;
     }
+    if (hour = net.dataTimeFrom; hour < 0 && file.end - file.begin <= 60) hour = file.begin;
     lastDay = file.lastDay < 0 && wanted.date1 == wanted.date2 ? wanted.date1 : file.lastDay;
     return "Read Volumes, " + std::to_string(file.IntCounts.size()) + " of " +
            std::to_string(net.CountIntersections()) + " Intersections Read. " +

@@ -34,7 +34,9 @@ public:
     std::string ReadLayout(const Path& file);
     std::string WriteLayout(const Path& file);
     int Records() const { return records; } // that the last one has found or written
-    int LastDay() const { return lastDay; } // of the counts that were read; -1 when it isn't known
+    // Of the counts that were read; -1 when it isn't known.
+    int LastDay() const { return lastDay; }
+    int Hour() const { return hour; } // its begin
 
 private:
     TTextFilter CountsToRead() const;
@@ -43,5 +45,5 @@ private:
 
     TSNetwork& net;
     TTextFilter scope;
-    int records = 0, lastDay = -1;
+    int records = 0, lastDay = -1, hour = -1;
 };

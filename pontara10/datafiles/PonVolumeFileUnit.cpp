@@ -129,6 +129,8 @@ int TVolumeFile::ReadFiles(const std::filesystem::path& fileOrMask, TVolumeStyle
             [&](const CountedTimes::Interval& each) {
                 IntCounts[node].Add(each);
                 lastDay = std::max(lastDay, each.day);
+                begin = std::min(begin, each.time);
+                end = std::max(end, each.time + each.duration);
             },
             filter.date1 >= 0);
     };

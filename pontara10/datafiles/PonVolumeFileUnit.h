@@ -30,9 +30,10 @@ public:
     void VCopyRecord(const TTextFile& old) override;
     bool VIsRenewed(const TTextFile& old) const override;
 
-    std::map<int, TIntCount> IntCounts; // by node, of everything that was read
-    int lastDay = -1;                   // of them; -1 when none names a day
-    std::vector<std::string> leftOut;   // lines of the files, and why; most are in the log as well
+    std::map<int, TIntCount> IntCounts;       // by node, of everything that was read
+    int lastDay = -1;                         // of them; -1 when none names a day
+    int begin = 2 * kMinutesPerDay, end = -1; // of them, by the clock
+    std::vector<std::string> leftOut; // lines of the files, and why; most are in the log as well
 
 private:
     void UseMovementsOf(const TCNode& node);

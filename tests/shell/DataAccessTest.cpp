@@ -105,6 +105,15 @@ TEST_F(DataAccess, DateAndHourFollowWhatIsRead) {
     EXPECT_EQ(read(counts("3/14/2016", "3/15/2016")), kPiDay) << "that date came with its counts";
     net.dataDate = net.dataDateDisp = kFarDay + 1;
     EXPECT_EQ(read(counts("3/14/2016", "3/15/2016")), kFarDay + 1) << "a projection was typed";
+
+    for (QComboBox* time : {access.TimeFrom, access.TimeTo}) time->setEditText("");
+    for (const char* later : {"", "3/16/2016,1600,5,90\n"}) { // what covers more names no hour
+        PutFile(folder / "VOLUME.CSV",
+                std::string("DATE,TIME,INTID,NBT\n3/16/2016,0715,5,70\n3/16/2016,0800,5,90\n") +
+                    later);
+        access.Read();
+        EXPECT_EQ(std::pair(+net.dataTime, +net.dataTimeDisp), std::pair(435, 435));
+    }
     net.mNetworkIsChanged = false;
 }
 

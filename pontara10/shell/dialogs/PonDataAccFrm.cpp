@@ -239,20 +239,18 @@ void TDataAcc::StorePageSettings(Sync sync) {
     curZone = ZoneRad->isChecked() ? TextOf(ZoneList) : "%any%";
     curI = IntRad->isChecked() ? IntList->currentData().toInt() : 0;
     net->mNetworkCurZone = NetRad->isChecked() ? "" : TextOf(ZoneList);
-    if (shownPage == ReadVolume) StoreReadVolumeSettings(sync);
+    if (shownPage == ReadVolume) StoreReadVolumeSettings();
     if (shownPage == WriteVolume) StoreWriteVolumeSettings();
     if (shownPage == Timing && sync == Sync::ScenarioFollows)
         net->dataTiming = UpperCase(TextOf(TimePlanCombo).substr(0, 16));
     shownScenario = ScenarioNow();
 }
 
-void TDataAcc::StoreReadVolumeSettings(Sync sync) {
+void TDataAcc::StoreReadVolumeSettings() {
     net->dataTimeFrom = TimeOf(TimeFrom);
     net->dataTimeTo = EndTimeOf(TimeTo);
     net->dataDateFrom = DateOf(DateFrom);
     net->dataDateTo = DateOf(DateTo);
-    if (sync == Sync::ScenarioFollows && net->dataTimeFrom >= 0)
-        net->dataTimeDisp = net->dataTime = net->dataTimeFrom;
     StoreDays(*net, TextOf(DayofWeekCmb));
     StoreReduction(*net,
                    {static_cast<VolumeMethod>(ReadVolMethod->currentIndex()), PHFSet->isChecked()});
@@ -332,6 +330,8 @@ void TDataAcc::ReadScenario() {
     }
     if (exchange.Records() == 0) static_cast<NetworkBlock&>(*net) = before;
     if (exchange.LastDay() >= 0) FollowCounts(exchange.LastDay());
+    if (exchange.Hour() >= 0)
+        net->dataTimeDisp = net->dataTime = static_cast<int16_t>(exchange.Hour());
     if (ScenarioNow() != former || net->dataDateDisp != before.dataDateDisp)
         net->AddToNetworkCurChanges(NET_CHANGED_SCENARIO);
     shownScenario = ScenarioNow();

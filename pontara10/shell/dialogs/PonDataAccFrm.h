@@ -58,7 +58,7 @@ private:
     QWidget* PlanNameRow();
     QGroupBox* ScopeGroup();
 
-    // the network's data time and plan follow those that are read
+    // the network's plan follows the one that is read
     enum class Sync { No, ScenarioFollows };
     void ModelChanged() override;
     void ShowScope(int node);
@@ -70,7 +70,7 @@ private:
     void LoadPageSettings();
     void LoadVolumeSettings();
     void StorePageSettings(Sync sync);
-    void StoreReadVolumeSettings(Sync sync);
+    void StoreReadVolumeSettings();
     void StoreWriteVolumeSettings();
     void ShowDayOfWeek();
     void ShowStatus(const std::string& text);
