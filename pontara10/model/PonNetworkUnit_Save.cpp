@@ -150,9 +150,10 @@ bool TCNetwork::SaveFile(const std::filesystem::path& name, SaveMode mode, FileF
 void TCNetwork::TakeOverBackgrounds(const std::filesystem::path& replaced) {
     if (NetworkFileName.empty() || !mNetBackObjList.Empty() || !mNetBackObjList.away.empty())
         return;
-    NetTrans trans(*this, false);
     mNetBackObjList.ReadFromSTX(IniFile(SideSettingsPath(replaced)), kBackgroundSection, *mHost);
-    if (!mNetBackObjList.Empty()) AddToNetworkCurChanges(NET_CHANGED_ATTACHED_DXF);
+    if (mNetBackObjList.Empty()) return; // nothing to calculate or draw anew
+    NetTrans trans(*this, false);
+    AddToNetworkCurChanges(NET_CHANGED_ATTACHED_DXF);
     trans.end();
 }
 
