@@ -54,6 +54,39 @@ TEST_F(OptimisationDialogs, OffsetsRunInTheChosenZoneAndCancelKeepsTheChoices) {
     Settings().EraseSection("Optimize50");
 }
 
+// Whoever runs it again after the zones were renamed, or after a long list of them, retimes neither
+// nothing nor a part.
+TEST_F(OptimisationDialogs, AZoneThatIsNotThereIsNamed) {
+    for (const auto& [typed, missing] :
+         {std::pair{"Centre", "\"Centre\""}, {"West,East,Easter", "\"Easter\""}}) {
+        ScriptedPrompts prompts{{mrOk}, {mrOk}};
+        TOptOffsetWnd offsets(nullptr, net);
+        offsets.scope->ZoneRad->setChecked(true);
+        offsets.scope->ZoneList->setCurrentText(typed);
+        offsets.accept();
+        TOptCycleWnd cycles(nullptr, net, dmOpt);
+        cycles.scope->ZoneRad->setChecked(true);
+        cycles.scope->ZoneList->setCurrentText(typed);
+        cycles.accept();
+        EXPECT_THAT(prompts.asked, testing::Each(HasSubstr(missing)));
+        EXPECT_TRUE(prompts.answers.empty());
+        EXPECT_EQ(offsets.result() + cycles.result(), 0);
+    }
+    TOptOffsetWnd dialog(nullptr, net);
+    dialog.scope->ZoneList->setCurrentText("West, East");
+    dialog.scope->ZoneRad->setChecked(true);
+    EXPECT_TRUE(dialog.scope->Stands(net));
+    EXPECT_TRUE(net.NodeInZone(4, dialog.scope->Zone()));
+    dialog.scope->ZoneList->setCurrentText("West,East");
+    dialog.scope->Store(net);
+    EXPECT_EQ(net.mNetworkCurZone.str(), "West,East");
+    dialog.scope->ZoneList->setCurrentText("West,East2");
+    dialog.scope->Store(net);
+    dialog.scope->Fill(net);
+    ScriptedPrompts prompts{{mrOk}};
+    EXPECT_FALSE(dialog.scope->Stands(net)) << "\"West,East\" would be another choice";
+}
+
 TEST_F(OptimisationDialogs, CyclesNeedTheirNamesAndTellOfATimingFileThatFailed) {
     TOptCycleWnd dialog(nullptr, net, dmOpt);
     EXPECT_EQ(FileIn(*dialog.leTimingFile), folder / "Timing town.csv");

@@ -47,6 +47,14 @@ TEST_F(OptimisationCommands, RunsAreAppendedForTheCurrentIntersection) {
     EXPECT_THAT(prompts.asked, testing::ElementsAre("Write complete.", "Delete existing MOE file?",
                                                     "Write complete.", "Write complete.",
                                                     "Timing plan name required."));
+    dialog.plan->setText("AM");
+    dialog.scope->ZoneRad->setChecked(true);
+    dialog.scope->ZoneList->setCurrentText("Centre");
+    prompts.answers = {{mrOk}, {mrOk}};
+    dialog.WriteMeasures();
+    dialog.WriteTimings();
+    EXPECT_EQ(prompts.asked.back(), "There is no zone \"Centre\".");
+    EXPECT_TRUE(prompts.answers.empty());
     EXPECT_EQ(std::ranges::count(FileContent(folder / "MOE town.csv"), '\n'), 1 + 2 * 8);
     EXPECT_THAT(FileContent(folder / "Timing town.csv"),
                 testing::HasSubstr("WEIGHT\r\nTIMING," + std::to_string(signal->mNodeId) + ","));

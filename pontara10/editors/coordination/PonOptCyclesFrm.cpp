@@ -250,6 +250,7 @@ static bool ConfirmReplacing(const std::vector<std::filesystem::path>& files) {
 }
 
 void TOptCycleWnd::ManualBtnClick(Choice choice) {
+    if (!scope->Stands(net)) return;
     dmOpt.SetTimeStamp();
     if (cbWriteTiming->isChecked() && !TimingFileIsReady()) return;
     const CycleOptions options = SaveSettings();

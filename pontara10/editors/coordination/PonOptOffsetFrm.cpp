@@ -92,6 +92,7 @@ OffsetOptions TOptOffsetWnd::StoreOptions() {
 }
 
 void TOptOffsetWnd::accept() {
+    if (!scope->Stands(net)) return;
     const OffsetOptions options = StoreOptions();
     TipsWindow tips;
     try {

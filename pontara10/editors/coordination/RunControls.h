@@ -22,6 +22,8 @@ public:
     void Fill(const TCNetwork& net);         // with its zones, and the one that was chosen last
     std::string Zone() const;                // "%any%" for all
     std::string Store(TCNetwork& net) const; // the same, and the network remembers it
+    // false: there is no such zone; the user has been told, and is in its box
+    bool Stands(const TCNetwork& net);
 
     QGridLayout* grid;
     QRadioButton *ZoneRad, *NetRad;

@@ -87,7 +87,7 @@ RunScope TfrmAppend::Scope() {
 }
 
 void TfrmAppend::WriteMeasures() {
-    if (ConfirmOutputFile(*moeFile, dmOpt.GetFilePrefix()))
+    if (scope->Stands(mNet) && ConfirmOutputFile(*moeFile, dmOpt.GetFilePrefix()))
         WriteAndTell([this] { return AppendMeasures(mNet, dmOpt, Scope(), FileIn(*moeFile)); });
 }
 
@@ -97,5 +97,6 @@ void TfrmAppend::WriteTimings() {
         Prompts().Message({"Timing plan name required."});
         return plan->setFocus();
     }
+    if (!scope->Stands(mNet)) return;
     WriteAndTell([&] { return AppendTimings(mNet, dmOpt, Scope(), name, FileIn(*timingFile)); });
 }
