@@ -41,7 +41,7 @@ bool IsCalled(const TCTimePlan& plan, int phase) {
 // The coordinated street has green in every cycle. When another one takes its place, its traffic
 // calls it again.
 void TSTimePlan::ChooseReference(std::span<const int> phases) {
-    const auto former = mRingsRefPhaseIds;
+    const auto former = dynRefPhase;
     SetRefPhases(phases);
     if (mTimePlanControlType != ACT_COORDINATED_CONTROLLER_TYPE) return;
     FindReferencePhases();

@@ -237,6 +237,8 @@ TEST(Plan, AnotherReferenceAndTheFormerOneAgainLeaveEverybodyTheirRecall) {
     // the other ring still goes with it
     n1.plan().SetTimePlanData(2, itRefPhase);
     EXPECT_THAT(recalls(), ElementsAre(COORD_RECALL, MAX_RECALL, NO_RECALL, NO_RECALL));
+    n1.plan().SetTimePlanData(408, itRefPhase);
+    EXPECT_THAT(recalls(), ElementsAre(NO_RECALL, NO_RECALL, COORD_RECALL, COORD_RECALL));
 
     // also where the lanes are entered later
     n1.plan().SetTimePlanData(206, itRefPhase);
