@@ -18,7 +18,7 @@ calendar::year_month_day DateOf(uint32_t seconds) {
 
 bool InUnitedStatesSummer(uint32_t time) {
     const int year = int(DateOf(time).year()) - 2000;
-    if (year < 6 || year > 37) return false;
+    if (year < 6) return false;
     if (year == 6)
         return time >= DstTransitionTime(4, year, 0) &&
                time < DstTransitionTime(10, year, kLastWeek);
@@ -70,7 +70,7 @@ DateTime SecondsToDateTime(uint32_t seconds) {
 }
 
 int YearIndexOf(uint32_t seconds) {
-    return std::clamp(int(DateOf(seconds).year()) - 2000, 0, 36);
+    return std::max(int(DateOf(seconds).year()) - 2000, 0);
 }
 
 uint32_t DstTransitionTime(int month, int yearIndex, int week) {
@@ -128,7 +128,7 @@ void FirmwareClock::SetClockFromDateTime(ClockForm form, DateTime time) {
         time.bcd = {ToBcd(time.second), ToBcd(time.minute), ToBcd(time.hour), time.dayOfWeek,
                     ToBcd(time.day),    ToBcd(time.month),  ToBcd(time.year)};
     if (form != LocalSeconds && form != SystemSeconds) time.seconds = BcdTimeToSeconds(time.bcd);
-    const uint32_t seconds = time.seconds & 0x7FFFFFFF;
+    const uint32_t seconds = time.seconds;
     systemSeconds = form <= LocalPlain ? seconds - DaylightSaving(seconds) - ZoneOffset() : seconds;
 }
 

@@ -37,7 +37,7 @@ BcdTime DaysToBcdDate(uint32_t days); // at midnight
 uint32_t BcdTimeToSeconds(const BcdTime& time);
 DateTime SecondsToDateTime(uint32_t seconds);
 BcdTime SecondsToBcdTime(uint32_t seconds);
-int YearIndexOf(uint32_t seconds); // 0 for 2000 and before, 36 from 2036 on
+int YearIndexOf(uint32_t seconds); // 0 for 2000 and before
 // 02:00 standard time of that Sunday; 0: no such
 uint32_t DstTransitionTime(int month, int yearIndex, int week);
 

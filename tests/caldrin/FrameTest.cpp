@@ -221,7 +221,9 @@ TEST_F(Frame, LocalTimeFollowsZoneAndDaylightSaving) {
                              {kEastern, 1143961200, 2, 3}, // 2006-04-02 07:00
                              {kByRule, 1256432399, 25, 2},
                              {kByRule, 1256432400, 25, 2},
-                             {kByRule, 1256428799, 25, 1}}) { // 2009-10-25 01:00
+                             {kByRule, 1256428799, 25, 1}, // 2009-10-25 01:00
+                             {kEastern, 2152162800, 14, 3},
+                             {kByRule, 2121901200, 29, 3}}) {
         db.clock = with.settings;
         c.clock.SetSystemSeconds(with.system);
         c.clock.UpdateClock();
@@ -234,6 +236,9 @@ TEST_F(Frame, LocalTimeFollowsZoneAndDaylightSaving) {
     c.clock.SetClockFromDateTime(ClockForm::LocalPlain,
                                  {.hour = 8, .day = 8, .month = 6, .year = 9});
     EXPECT_EQ(c.clock.GetSystemSeconds(), 1244462400u);
+    c.clock.SetClockFromDateTime(ClockForm::LocalPlain,
+                                 {.hour = 8, .day = 8, .month = 6, .year = 40});
+    EXPECT_EQ(c.clock.GetSystemSeconds(), 2222769600u);
     EXPECT_EQ(BcdDateToDays(0x31, 2, 1), BcdDateToDays(1, 3, 1));
 }
 
