@@ -175,7 +175,7 @@ void Quillon3DDoc::ReadSettingsBody(std::span<const std::string> lines) {
     double lengthFactor = gUntoldLengthFactor;
     for (const std::string& line : lines) {
         const StringTable keys = KeysOf(line);
-        if (AddSceneryFromKeys(keys, lengthFactor)) continue;
+        if (AddSceneryFromKeys(keys, GetDocumentFolder(), lengthFactor)) continue;
         if (keys.HasKey("history_major_version"))
             mHistoryMajorVersion = keys.GetInt("history_major_version");
         if (keys.HasKey("xlookat")) {
@@ -186,14 +186,15 @@ void Quillon3DDoc::ReadSettingsBody(std::span<const std::string> lines) {
     }
 }
 
-bool Quillon3DDoc::AddSceneryFromKeys(const StringTable& keys, double& lengthFactor) {
+bool Quillon3DDoc::AddSceneryFromKeys(const StringTable& keys, const fs::path& folder,
+                                      double& lengthFactor) {
     if (keys.HasKey("metric"))
         lengthFactor = LengthFactor(keys.GetInt("metric") != 0, mHistory.IsMetric());
     const std::string file = keys.GetString("file"), path = keys.GetString("path");
     if (file.empty() && path.empty()) return false;
     const bool isModelFile = file.empty();
-    auto object = std::make_unique<Scenery>(isModelFile ? MakeAbsolutePath(path).string() : file,
-                                            isModelFile);
+    const fs::path model = FileExists(folder / path) ? folder / path : MakeAbsolutePath(path);
+    auto object = std::make_unique<Scenery>(isModelFile ? model.string() : file, isModelFile);
     if (isModelFile)
         gModelManagerMap.AddCustomModelInfo(object->mModelName, keys.GetVector("size"));
     object->mRotation = GLVector::FromFileRotation(keys.GetVector("rot"));
@@ -317,7 +318,7 @@ void Quillon3DDoc::ImportSceneryFile(const fs::path& file) {
     const auto hold = mView.PauseAndWait();
     double lengthFactor = gUntoldLengthFactor;
     for (const std::string& line : Lines(ReadWholeFile(file)))
-        if (AddSceneryFromKeys(KeysOf(line), lengthFactor)) modified = true;
+        if (AddSceneryFromKeys(KeysOf(line), file.parent_path(), lengthFactor)) modified = true;
     gModelManagerMap.RequestCustomRefresh(ModelManagerMap::Refresh::KeepModels);
 }
 

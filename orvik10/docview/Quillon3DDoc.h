@@ -65,8 +65,9 @@ private:
     bool OpenHistory(const std::filesystem::path& file);
     void LookDownOn(const PointInfo& point);
     void ReadSettingsBody(std::span<const std::string> lines);
-    // What a line says of units holds for those behind it.
-    bool AddSceneryFromKeys(const StringTable& keys, double& lengthFactor);
+    // What a line says of units holds for those behind it. Models are named from the file's folder.
+    bool AddSceneryFromKeys(const StringTable& keys, const std::filesystem::path& folder,
+                            double& lengthFactor);
     void LoadBackground(const IniFile& sideSettings);
     bool LoadBackgroundImages(const IniFile& sideSettings);
     void CreateDefaultTerrain();

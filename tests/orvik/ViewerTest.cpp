@@ -200,6 +200,16 @@ TEST_F(Viewer, SceneryIsPlacedSavedElsewhereAndFoundAgain) {
     EXPECT_EQ(View().GetDocument().FileToWrite(folder / "town.s3d.s3x"), folder / "town.s3x");
 }
 
+TEST_F(Viewer, ImportedSceneryBringsTheModelsThatLieBesideIt) {
+    PutFile(folder / "library/park.s3x", "historyfile=park.s3d\npath=Bench.3ds,xtrans=1000\n");
+    copy_file(BuiltProgramsFolder() / "models/Bench.3ds", folder / "library/Bench.3ds");
+    ASSERT_TRUE(frame->OpenDocumentFile(file));
+    prompts.answers = {{.files = {folder / "library/park.s3x"}}};
+    View().OnImportScenery();
+    frame->Command("save")->trigger();
+    EXPECT_THAT(FileContent(folder / "a, b.s3x"), HasSubstr("\npath=library/Bench.3ds,"));
+}
+
 TEST_F(Viewer, SceneryStaysInItsStreetWhenTheNetworkHasChangedItsUnits) {
     PutFile(folder / "m.s3x", "historyfile=a, b.s3d\nmetric=1\nfile=Oak.3ds,xtrans=3048\n"
                               "xlookat=6096,xposition=6096,yposition=3048,zoom=1\n");
