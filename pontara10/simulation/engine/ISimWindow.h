@@ -35,7 +35,8 @@ public:
     virtual void DisplayPlayTime(int32_t /*time*/) {}
     virtual void DisplaySpeed() {} // by TScheduler::GetSpd
     virtual void doMapDisplay() {} // a recording has ended whose measures were asked for
-    virtual void StopDazUzor() {} // the 3D viewer lets go of its file, which is about to be written
+    // A viewer of earlier times, if one is open, lets go of the file that is about to be written.
+    virtual void StopDazUzor() {}
 
     // Information boxes
     virtual void UpdateChildren() {}
