@@ -1,5 +1,6 @@
 #include "Folders.h"
 #include "ModelManager.h"
+#include "OtherProgramFolder.h"
 #include "RecordingWriter.h"
 #include "TemporaryFolder.h"
 #include "TestFolders.h"
@@ -102,9 +103,8 @@ TEST_F(Models, AFilmIsNoCatalogue) {
     PutFile(folder / "plan.mod", "var lanes >= 0;\nminimize delay: lanes;\n");
     const std::filesystem::path former = std::filesystem::current_path();
     current_path(folder.path);
-    SetProgramFolder(BuiltProgramsFolder());
+    const OtherProgramFolder program(BuiltProgramsFolder());
     catalogue.EnsureLoaded();
-    SetProgramFolder({});
     current_path(former);
     EXPECT_EQ(catalogue.GetModelsFolder(), BuiltProgramsFolder() / "models");
     EXPECT_TRUE(catalogue.GetVehicleModel(0));

@@ -1,5 +1,6 @@
 #include "FileLock.h"
 #include "Folders.h"
+#include "OtherProgramFolder.h"
 #include "RegionalFormats.h"
 #include "SystemRegion.h"
 #include "TemporaryFolder.h"
@@ -163,14 +164,13 @@ TEST(Folders, WhatAProgramKeepsForItsUserIsThereInTheNextVersion) {
     PutFile(former / "Maps/0313", "a tile");
     fs::permissions(former / "Rates.hbx", fs::perms::owner_read);
     for (const TemporaryFolder* version : {&former, &next}) {
-        SetProgramFolder(version->path);
+        const OtherProgramFolder program(version->path);
         EXPECT_EQ(FileContent(ProgramDataPath("Rates.hbx")), "typed");
         EXPECT_EQ(FileContent(ProgramDataPath("Maps") / "0313"), "a tile");
     }
     PutFile(ProgramDataPath("Rates.hbx"), "changed");
-    SetProgramFolder(former.path);
+    const OtherProgramFolder program(former.path);
     EXPECT_EQ(FileContent(ProgramDataPath("Rates.hbx")), "changed");
-    SetProgramFolder({});
 }
 
 TEST(Folders, DocumentsFallBackToTheProfile) {

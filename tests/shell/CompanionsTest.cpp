@@ -3,6 +3,7 @@
 #include "Folders.h"
 #include "LogLines.h"
 #include "NetworkFiles.h"
+#include "OtherProgramFolder.h"
 #include "PonMainFrm.h"
 #include "ProgramMessages.h"
 #include "ProtectedFolder.h"
@@ -177,12 +178,11 @@ TEST_F(Companions, APhaseTimeThatIsChangedInTheEditorGoesIntoTheRunningSimulatio
 TEST_F(Companions, AProgramStartsTheOthersOfItsOwnVersion) {
     const std::filesystem::path former = folder / "former/Ostrel10", own = folder / "new/Ostrel10";
     Settings().WriteString("Ostrel10", "ProgPath", former.string());
-    SetProgramFolder(own.parent_path());
+    const OtherProgramFolder program(own.parent_path());
     EXPECT_EQ(CompanionProgram("Ostrel10"), former);
     PutFile(own, "");
     std::filesystem::permissions(own, std::filesystem::perms::owner_all);
     EXPECT_EQ(CompanionProgram("Ostrel10"), own);
-    SetProgramFolder({});
 }
 
 TEST_F(Companions, TheWarrantProgramGetsTheVolumesOrTheLogSaysWhyNot) {

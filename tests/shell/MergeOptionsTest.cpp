@@ -1,3 +1,4 @@
+#include "Folders.h"
 #include "PonMergeOptionsFrm.h"
 #include "ScriptedPrompts.h"
 #include <gtest/gtest.h>
@@ -24,6 +25,7 @@ TEST(MergeOptions, RemembersWhatWasTaken) {
     run([](TMergeWnd&) {});
     EXPECT_EQ(merged, (std::vector<std::pair<std::string, unsigned>>{
                           {"/town/east.pon", 31}, {"/town/east.pon", 0}, {"/town/east.pon", 0}}));
+    Settings().EraseSection("Merge60");
 }
 
 TEST(MergeOptions, DataFilesAskNothingButTheirWarning) {

@@ -4,13 +4,13 @@
 #include "HCMWarnings.h"
 #include "NetworkBuilder.h"
 #include "NetworkFiles.h"
+#include "OtherProgramFolder.h"
 #include "PonMainFrm.h"
 #include "RecentFiles.h"
 #include "ScriptedPrompts.h"
 #include "TemporaryFolder.h"
 #include "TestFolders.h"
 #include <gmock/gmock.h>
-#include <QScopeGuard>
 
 namespace {
 
@@ -161,6 +161,7 @@ TEST_F(Files, AnOldFormatStaysWithTheNetworkThatWasSavedInIt) {
 }
 
 TEST_F(Files, AShippedSampleIsNeverOverwritten) {
+    const OtherProgramFolder program(folder / "program");
     const std::filesystem::path samples = ProgramFolder() / "Sample Files";
     std::filesystem::create_directories(samples);
     NetworkBuilder build(net);
@@ -241,8 +242,7 @@ TEST_F(Files, TemplatesCodeNewIntersectionsWholeAndLeaveCountsAlone) {
         const std::string name = "template" + std::to_string(number) + ".tf";
         std::filesystem::copy_file(SampleFile(name), folder / "Template" / name);
     }
-    SetProgramFolder(folder.path);
-    const auto home = qScopeGuard([] { SetProgramFolder({}); });
+    const OtherProgramFolder program(folder.path);
     constexpr int kNew = 10, kCounted = 20;
     NetworkBuilder build(net);
     build.Signal(kNew, 5000, 5000);
