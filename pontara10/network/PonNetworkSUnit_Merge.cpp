@@ -154,12 +154,13 @@ private:
 
     void TakePlan(int id, const std::shared_ptr<TCTimePlan>& plan) {
         TCNode* node = net.NetNode(id);
-        if (!node || !node->IsSignal() || refused.contains(id)) return;
+        if (!node || !node->IsSignal()) return;
         if (IsLocked(id)) {
             Log("Merge", "Intersection #" + std::to_string(id) +
                              " Timings are locked, they are not merged.");
             return;
         }
+        if (refused.contains(id)) return;
         node->SaveForUndo();
         auto& signal = static_cast<TCSignal&>(*node);
         if (signal.Plan()) signal.Plan()->RemoveRef(id);

@@ -371,6 +371,7 @@ TEST(Files, MergedTimingsLeaveLockedOnesAlone) {
     for (const sMergeOptions how : {sMergeOptions{moTiming}, sMergeOptions{moTiming, moByID}}) {
         EditorNetwork editor;
         MakeGridNetwork(editor.net, 1, 2);
+        if (how.Has(moByID)) editor.Line(0, 0, 400, 400); // a fifth leg of the locked one
         std::vector<TSSignal*> signals;
         for (TCNode* node : editor.net.Nodes())
             if (TSSignal* signal = AsSignal(node)) signals.push_back(signal);
