@@ -1,5 +1,4 @@
 #include "Folders.h"
-#include "CodePageText.h"
 #include "SafeFileWriter.h"
 #include <algorithm>
 #include <map>
@@ -50,27 +49,6 @@ void TakeOver(const fs::path& original, const fs::path& copy) {
     if (!problem) fs::permissions(half, fs::perms::owner_write, fs::perm_options::add, problem);
     if (!problem) fs::rename(half, copy, problem);
     if (problem) fs::remove_all(half, ignored);
-}
-
-// The path as the disk spells it, when its components differ from it in case only.
-fs::path FindIgnoringCase(const fs::path& path) {
-    fs::path found = path.is_absolute() ? path.root_path() : fs::path(".");
-    for (const fs::path& part : path.relative_path()) {
-        if (part.empty()) continue;
-        if (part == "." || part == ".." || Exists(found / part)) {
-            found /= part;
-            continue;
-        }
-        std::error_code problem;
-        fs::path match;
-        for (fs::directory_iterator at(found, problem), end; !problem && at != end;
-             at.increment(problem))
-            if (SameText(FromDisplay(at->path().filename().string()), FromDisplay(part.string())))
-                match = at->path();
-        if (match.empty()) return {};
-        found = match;
-    }
-    return found;
 }
 
 } // namespace
@@ -141,19 +119,4 @@ IniFile& Settings(const std::string& name) {
     static std::map<std::string, IniFile> files;
     const fs::path folder = Standard(QStandardPaths::GenericConfigLocation) / kSuiteFolder;
     return files.try_emplace(name, folder / name).first->second;
-}
-
-fs::path ResolveStoredPath(std::string_view stored, const fs::path& folder) {
-    if (Trim(stored).empty()) return {};
-    std::string text = ToDisplay(stored);
-    if (const fs::path asWritten(stored); Exists(asWritten)) return asWritten;
-    std::replace(text.begin(), text.end(), '\\', '/');
-    if (text.size() > 1 && text[1] == ':') text.erase(0, 2);
-
-    const fs::path path = fs::path(text).is_absolute() ? fs::path(text) : folder / text;
-    for (const fs::path& candidate : {path, folder / path.filename()}) {
-        if (Exists(candidate)) return candidate;
-        if (const fs::path found = FindIgnoringCase(candidate); Exists(found)) return found;
-    }
-    return {};
 }

@@ -38,8 +38,3 @@ std::filesystem::path OwnCopy(const std::filesystem::path& shipped);
 
 // The settings that last beyond a run, one file for each name in the user's configuration folder.
 IniFile& Settings(const std::string& name = "pontara10.ini");
-
-// A path out of a stored file, as "C:\maps\Brick.BMP": as it is written, with either slash; then
-// without regard to case; then its name alone in `folder`. Empty when none of these exists.
-std::filesystem::path ResolveStoredPath(std::string_view stored,
-                                        const std::filesystem::path& folder);

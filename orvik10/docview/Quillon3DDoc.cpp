@@ -5,6 +5,7 @@
 #include "NumberTexts.h"
 #include "Profile.h"
 #include "SafeFileWriter.h"
+#include "StoredPaths.h"
 #include "ViewerFiles.h"
 
 namespace orvik {

@@ -1,6 +1,6 @@
 #include "Model.h"
-#include "Folders.h"
 #include "ModelManager.h"
+#include "StoredPaths.h"
 
 namespace orvik {
 

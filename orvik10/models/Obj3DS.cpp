@@ -1,6 +1,6 @@
 #include "Obj3DS.h"
-#include "Folders.h"
 #include "SafeFileWriter.h"
+#include "StoredPaths.h"
 #include "ViewerFiles.h"
 
 namespace orvik {

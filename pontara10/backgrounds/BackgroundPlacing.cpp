@@ -1,9 +1,9 @@
 #include "BackgroundPlacing.h"
-#include "Folders.h"
 #include "Geography.h"
 #include "NumberTexts.h"
 #include "SafeFileWriter.h"
 #include "SpreadsheetCells.h"
+#include "StoredPaths.h"
 #include <QImageReader>
 
 namespace {

@@ -8,15 +8,11 @@
 class IniFile;
 class TCNetwork;
 
-// Where a network's data files are. Settings hold their paths as texts in the files' code page.
-
-// The file or pattern that a stored path means: relative to the network's folder, with either
-// slash, and without regard to case where such a file exists.
+// Where a network's data files are, as its settings tell it (see StoredPaths.h).
 std::filesystem::path DataFilePath(const TCNetwork& net, const std::string& stored);
-
-// The files of a folder that a name with one "*" matches, in any case; by name, without hidden
-// ones.
-std::vector<std::filesystem::path> FilesMatching(const std::filesystem::path& mask);
+std::string StoredDataFile(const TCNetwork& net, const std::filesystem::path& file);
+// The one that is really used, in UTF-8. A name without a folder lies beside the network.
+std::string ShownDataFile(const TCNetwork& net, const std::string& stored);
 
 // How counts are divided among files. Settings hold the numbers, which are places in the table.
 enum TVolumeStyle : uint8_t { vsCSV, vsByDateCSV, vsTMC };

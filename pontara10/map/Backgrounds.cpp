@@ -2,10 +2,10 @@
 #include "ActivityLog.h"
 #include "CodePageText.h"
 #include "FileNames.h"
-#include "Folders.h"
 #include "PonBackObj.h"
 #include "PonDXFUnit.h"
 #include "QPainterDevice.h"
+#include "StoredPaths.h"
 #include <algorithm>
 #include <QImageReader>
 

@@ -2,13 +2,13 @@
 #include "ActivityLog.h"
 #include "BackInfo.h"
 #include "CodePageText.h"
-#include "Folders.h"
 #include "IniFile.h"
 #include "IntegerGeometry.h"
 #include "NumberTexts.h"
 #include "PonDXFUnit.h"
 #include "PonModelTypes.h"
 #include "PonNetworkHost.h"
+#include "StoredPaths.h"
 #include <algorithm>
 #include <charconv>
 #include <cmath>
@@ -211,15 +211,9 @@ std::string GeneralText(double value) {
     return {text, end};
 }
 
-// In the files' code page; a name that it can't hold stays as the system has it.
-std::string StoredFileName(const std::filesystem::path& file) {
-    const std::string text = FromDisplay(file.string());
-    return ToDisplay(text) == file.string() ? text : file.string();
-}
-
-std::string EntryText(const TBackObj& object) {
+std::string EntryText(const TBackObj& object, const std::filesystem::path& folder) {
     std::string text =
-        IntToAnsiStr(object.mBackObjType) + ';' + StoredFileName(object.mBackObjFilename) + ';';
+        IntToAnsiStr(object.mBackObjType) + ';' + StoredPath(object.mBackObjFilename, folder) + ';';
     for (const double side :
          {object.mBackObjLeft, object.mBackObjTop, object.mBackObjRight, object.mBackObjBottom})
         text += FloatToStrFixed(2, side) + ';';
@@ -282,9 +276,10 @@ void SIM_BackObjList::ReadFromSTX(const IniFile& settings, const std::string& se
         object.mBackObjFilename = ResolveStoredPath(fields[File], folder);
         if (std::error_code ignored;
             !std::filesystem::is_regular_file(object.mBackObjFilename, ignored)) {
+            object.mBackObjFilename = PathAsWritten(fields[File]);
+            const std::string shown = object.mBackObjFilename.lexically_normal().string();
             if (!isTile) // those are fetched anew
-                log.Log("Back", "Background file " + fields[File] + " not found.");
-            object.mBackObjFilename = ToDisplay(fields[File]);
+                log.Log("Back", "Background file " + FromDisplay(shown) + " not found.");
             away.push_back(object);
             continue;
         }
@@ -294,13 +289,14 @@ void SIM_BackObjList::ReadFromSTX(const IniFile& settings, const std::string& se
 }
 
 bool SIM_BackObjList::WriteToSTX(IniFile& settings, const std::string& section) const {
+    const std::filesystem::path folder = settings.FileName().parent_path();
     IniFile::Batch batch(settings);
     settings.EraseSection(section);
     settings.WriteInteger(section, "Number", Count() + static_cast<int>(away.size()));
     int index = 0;
     for (const auto& object : objects)
-        settings.WriteString(section, EntryKey(index++), EntryText(*object));
+        settings.WriteString(section, EntryKey(index++), EntryText(*object, folder));
     for (const TBackObj& object : away)
-        settings.WriteString(section, EntryKey(index++), EntryText(object));
+        settings.WriteString(section, EntryKey(index++), EntryText(object, folder));
     return batch.Finish();
 }

@@ -7,6 +7,7 @@
 #include "PonDetectTemplUnit.h"
 #include "PonNetworkUnit.h"
 #include "PonNodeUnit.h"
+#include "StoredPaths.h"
 #include <algorithm>
 #include <array>
 #include <utility>
@@ -146,8 +147,14 @@ bool TCNetwork::SaveFile(const std::filesystem::path& name, SaveMode mode, FileF
 }
 
 // A network that came by mail, or out of a data file, has none when it replaces the one that it
-// was.
+// was. Where a folder has been renamed since, its pictures are in the new one.
 void TCNetwork::TakeOverBackgrounds(const std::filesystem::path& replaced) {
+    const std::filesystem::path former = NetworkFileName.parent_path();
+    std::error_code ignored;
+    for (int i = 0; i < mNetBackObjList.Count(); ++i)
+        if (std::filesystem::path& file = mNetBackObjList.GetBackObj(i).mBackObjFilename;
+            !std::filesystem::exists(file, ignored))
+            file = PlaceOfStored(StoredPath(file, former), replaced.parent_path());
     if (NetworkFileName.empty() || !mNetBackObjList.Empty() || !mNetBackObjList.away.empty())
         return;
     mNetBackObjList.ReadFromSTX(IniFile(SideSettingsPath(replaced)), kBackgroundSection, *mHost);
@@ -163,6 +170,7 @@ void TCNetwork::SaveSideSettings(const std::filesystem::path& name) {
     mNetBackObjList.WriteToSTX(settings, kBackgroundSection);
     settings.WriteInteger(kBackgroundSection, "CenterX", mSceneCenter.x);
     settings.WriteInteger(kBackgroundSection, "CenterY", mSceneCenter.y);
+    RetellPaths(settings, settings.FileName().parent_path()); // those of earlier versions
     if (!batch.Finish())
         mHost->Warn("The backgrounds could not be saved. " + FromDisplay(settings.Error()));
 }

@@ -6,6 +6,7 @@
 #include "PonNodeUnit.h"
 #include "Processes.h"
 #include "SafeFileWriter.h"
+#include "StoredPaths.h"
 #include "UsUnits.h"
 #include <algorithm>
 #include <limits>
@@ -247,8 +248,12 @@ bool TCNetwork::CopySideSettings(const std::filesystem::path& from,
     const std::filesystem::path source = SideSettingsPath(from), copy = SideSettingsPath(to);
     if (source == copy) return false;
     std::error_code ignored;
-    if (std::filesystem::exists(source, ignored))
-        return ReplaceFile(copy, ReadWholeFile(source)).empty();
+    if (std::filesystem::exists(source, ignored)) {
+        if (!ReplaceFile(copy, ReadWholeFile(source)).empty()) return false;
+        IniFile settings(copy);
+        RetellPaths(settings, source.parent_path());
+        return true;
+    }
     if (from.empty()) std::filesystem::remove(copy, ignored);
     return false;
 }

@@ -1,5 +1,6 @@
 #include "PonReportInfoUnit.h"
 #include "PonNetworkUnit.h"
+#include "StoredPaths.h"
 #include <charconv>
 
 namespace {
@@ -65,23 +66,21 @@ void ReadSet(const IniFile& file, const std::string& section, const std::string&
 }
 
 // A list ends at its first empty entry.
-template <typename Entry>
-std::vector<Entry> ReadList(const IniFile& file, const std::string& section,
-                            const std::string& name, std::size_t most) {
-    std::vector<Entry> list;
+std::vector<std::string> ReadList(const IniFile& file, const std::string& section,
+                                  const std::string& name, std::size_t most) {
+    std::vector<std::string> list;
     while (list.size() < most) {
         const std::string entry = file.ReadString(section, Key(name, list.size()));
         if (entry.empty()) break;
-        list.emplace_back(entry);
+        list.push_back(entry);
     }
     return list;
 }
 
-template <typename Entry>
 void WriteList(IniFile& file, const std::string& section, const std::string& name,
-               const std::vector<Entry>& list, std::size_t mostKeys) {
+               const std::vector<std::string>& list, std::size_t mostKeys) {
     for (std::size_t i = 0; i <= list.size() && i < mostKeys; ++i)
-        file.WriteString(section, Key(name, i), i < list.size() ? std::string(list[i]) : "");
+        file.WriteString(section, Key(name, i), i < list.size() ? list[i] : "");
 }
 
 } // namespace
@@ -140,8 +139,9 @@ void TReportInfo::ReadFromIni(Source source) {
     FArterials.fill({});
     if (UsesDefaults(source)) return;
     for (int type = rptArt; type <= rptFile2; ++type)
-        FArterials[type] = ReadList<std::string>(file, sect, ArterialsKey(type), kMostArterials);
-    FReportFileNames = ReadList<std::filesystem::path>(file, sect, "Files", kMostFiles);
+        FArterials[type] = ReadList(file, sect, ArterialsKey(type), kMostArterials);
+    for (const std::string& name : ReadList(file, sect, "Files", kMostFiles))
+        FReportFileNames.push_back(PlaceOfStored(name, file.FileName().parent_path()));
 }
 
 void TReportInfo::WriteKeys(IniFile& file) const {
@@ -156,5 +156,8 @@ void TReportInfo::WriteKeys(IniFile& file) const {
         }
         WriteList(file, sect, ArterialsKey(type), FArterials[type], kMostArterials + 1);
     }
-    WriteList(file, sect, "Files", FReportFileNames, kMostFiles);
+    std::vector<std::string> files;
+    for (const std::filesystem::path& name : FReportFileNames)
+        files.push_back(StoredPath(name, file.FileName().parent_path()));
+    WriteList(file, sect, "Files", files, kMostFiles);
 }

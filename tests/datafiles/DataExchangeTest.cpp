@@ -5,6 +5,7 @@
 #include "NetworkBuilder.h"
 #include "PonErrorCheck.h"
 #include "PonNodeSUnit.h"
+#include "StoredPaths.h"
 #include "TemporaryFolder.h"
 #include "TextsInQuotes.h"
 #include <gmock/gmock.h>

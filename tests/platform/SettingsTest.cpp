@@ -2,6 +2,7 @@
 #include "Folders.h"
 #include "OtherProgramFolder.h"
 #include "RegionalFormats.h"
+#include "StoredPaths.h"
 #include "SystemRegion.h"
 #include "TemporaryFolder.h"
 #include <csignal>

@@ -508,6 +508,19 @@ TEST_F(Reports, TheDialogKeepsWhatWasChosenForTheNetwork) {
     EXPECT_EQ(stored.FMOEReportOptions[rptFile1].ToBits(), 0x6E8u);
 }
 
+TEST_F(Reports, ACopiedProjectComparesItsOwnAlternatives) {
+    for (const char* name : {"Elm/Plan B.pon", "Elm 2/Plan B.pon"}) PutFile(folder / name, "");
+    net.NetworkFileName = folder / "Elm/Plan A.pon";
+    TReportInfo chosen(net);
+    chosen.FReportFileNames = {folder / "Elm/Plan B.pon"};
+    chosen.WriteToIni();
+    std::filesystem::copy(folder / "Elm/Plan A.sim", folder / "Elm 2/Plan A.sim");
+    net.NetworkFileName = folder / "Elm 2/Plan A.pon";
+    TReportInfo copied(net);
+    copied.ReadFromIni(TReportFormat::Source::Network);
+    EXPECT_THAT(copied.FReportFileNames, ElementsAre(folder / "Elm 2/Plan B.pon"));
+}
+
 TEST_F(Reports, SomebodyElsesNetworkIsReportedWithoutAWordAboutItsFolder) {
     Open("Downtown.pon");
     const std::filesystem::path own = GetDefaultDocumentsFolder() / "report.txt";

@@ -3,6 +3,7 @@
 #include "SimErrchkUnit.h"
 #include "SimHelpers.h"
 #include "SimLogWindows.h"
+#include "SimSchedule.h"
 #include "SimTextDataUnit.h"
 
 using testing::ElementsAre;
@@ -266,6 +267,24 @@ TEST_F(SimNetwork, APlanWhoseRowStandsTwiceIsNewOnce) {
         scheduler.DataAccess().TimeRead({.PlanID = "AM"}, scheduler);
         EXPECT_EQ(Plan().NextTimePlanChanged(), isNew);
     }
+}
+
+TEST_F(SimNetwork, ACopiedProjectKeepsItsRecordingsWhenItsCountsOnlyGetANewDate) {
+    const TemporaryFolder jobs;
+    const auto counts = jobs / "Elm/Counts/May.csv", copy = jobs / "Elm 2/Counts/May.csv";
+    PutFile(counts, "as counted");
+    last_write_time(counts, std::filesystem::file_time_type::clock::now() - std::chrono::hours(3));
+    PutFile(copy, "as counted");
+    TCNetwork project;
+    project.NetworkFileName = jobs / "Elm/Town.pon";
+    SimSchedule schedule;
+    schedule.bVolData = true;
+    schedule.dataFile = StoredDataFile(project, counts);
+    const uint32_t recorded = schedule.DataFilesCheckSum(project);
+    project.NetworkFileName = jobs / "Elm 2/Town.pon";
+    EXPECT_EQ(schedule.DataFilesCheckSum(project), recorded);
+    PutFile(copy, "counted anew");
+    EXPECT_NE(schedule.DataFilesCheckSum(project), recorded);
 }
 
 TEST_F(SimNetwork, AnOffsetThatAnOlderFileLeavesOpenIsNamed) {

@@ -84,9 +84,11 @@ TEST_F(Import, EachChoiceShowsItsLandUsesAndHandsOverItsTrips) {
         ASSERT_EQ(window.dbgTotals->Rows().size(), 4u) << c.phase;
         EXPECT_EQ(window.dbgTotals->Rows().back().Int("Entering"), c.added);
     }
+    window.networkFolder = folder.path;
     window.accept();
     EXPECT_EQ(window.Totals(), (TripGeneration{270, 135, 405, 60, 30, 90, 210, 105, 315}));
-    EXPECT_EQ(dm.dmTIADevelopment.GetDev(development).TGFileName, file.string());
+    EXPECT_EQ(dm.dmTIADevelopment.GetDev(development).TGFileName,
+              folder.path.string() + "/./my project.hbf");
     // with all that it imported
     dm.dmTIADevelopment.DoDevelopmentDelete(dm.dmTIADevelopment.GetDev(development));
 }

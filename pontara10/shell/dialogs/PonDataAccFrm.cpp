@@ -198,13 +198,8 @@ void TDataAcc::ChangePage(Page next) {
 void TDataAcc::LoadPageSettings() {
     const QScopedValueRollback settingUp(bSettingUp, true);
     FollowScenario();
-    if (kFilePages.Holds(shownPage)) {
-        const FilePage& page = kFilePages[shownPage];
-        ActiveFile[shownPage]->setText(ShownText(
-            net->CreateNetIniFileObject().ReadString(kSection, page.key, page.usualFile)));
-    } else {
-        LoadVolumeSettings();
-    }
+    if (!kFilePages.Holds(shownPage)) LoadVolumeSettings();
+    ActiveFile[shownPage]->setText(QString::fromStdString(ShownDataFile(*net, ChosenFile())));
     StartScan();
 }
 
@@ -213,7 +208,6 @@ void TDataAcc::LoadVolumeSettings() {
     volStyle =
         shownPage == ReadVolume ? VolumeStyleOf(settings.ReadInteger(kSection, "VolStyle")) : vsCSV;
     StyleRd->setCurrentIndex(volStyle);
-    ActiveFile[shownPage]->setText(ShownText(ReadVolumeDataPath(settings, kSection, volStyle)));
     ReadVolMethod->setCurrentIndex(StoredReduction(*net).method);
     PHFSet->setChecked(StoredReduction(*net).setPHF);
     DayofWeekCmb->setEditText(ShownText(StoredDays(*net)));
@@ -271,14 +265,20 @@ void TDataAcc::ShowStatus(const std::string& text) {
     Panel1->setText(ShownText(text));
 }
 
+std::string TDataAcc::ChosenFile() const {
+    const IniFile settings = net->CreateNetIniFileObject();
+    if (!kFilePages.Holds(shownPage)) return ReadVolumeDataPath(settings, kSection, volStyle);
+    return settings.ReadString(kSection, kFilePages[shownPage].key,
+                               kFilePages[shownPage].usualFile);
+}
+
 std::filesystem::path TDataAcc::ChosenPath() const {
-    return DataFilePath(*net, StoredText(ActiveFile[shownPage]->text()));
+    return DataFilePath(*net, ChosenFile());
 }
 
 void TDataAcc::SelectFile() {
     StorePageSettings(Sync::No);
     IniFile settings = net->CreateNetIniFileObject();
-    std::string path = StoredText(ActiveFile[shownPage]->text());
     if (kFilePages.Holds(shownPage)) {
         FilePrompt prompt{.caption = kFilePages[shownPage].dialogTitle,
                           .folder = ChosenPath().parent_path(),
@@ -289,8 +289,9 @@ void TDataAcc::SelectFile() {
                           .isPlainText = true};
         const auto file = Prompts().SaveFile(prompt);
         if (!file) return;
-        settings.WriteString(kSection, kFilePages[shownPage].key, FromDisplay(file->string()));
+        settings.WriteString(kSection, kFilePages[shownPage].key, StoredDataFile(*net, *file));
     } else {
+        std::string path = ChosenFile();
         if (!BrowseVolumeDataPath(*net, path, volStyle)) return;
         settings.WriteInteger(kSection, "VolStyle", volStyle);
         WriteVolumeDataPath(settings, kSection, volStyle, path);

@@ -74,6 +74,7 @@ private:
     void StoreWriteVolumeSettings();
     void ShowDayOfWeek();
     void ShowStatus(const std::string& text);
+    std::string ChosenFile() const; // as the settings tell it
     std::filesystem::path ChosenPath() const;
     // plan, day and hour of what the network holds: an undo or another dialog may change them
     using Scenario = std::tuple<std::string, double, int16_t>;

@@ -3,8 +3,10 @@
 #include "HistoryFile.h"
 #include "IniFile.h"
 #include "PonNetworkUnit.h"
+#include "SafeFileWriter.h"
 #include "SimHelpers.h"
 #include "SimLog.h"
+#include "StoredPaths.h"
 #include "Wrapping.h"
 
 namespace quillon {
@@ -188,13 +190,24 @@ std::string SimSchedule::DataChoice(const TCNetwork& network) const {
     return choice;
 }
 
+// The file or files whose dates count. Who copies a project may give its data files new ones; as
+// long as they are like those that had been chosen, they count as these: the recordings came along.
+static std::filesystem::path Dated(const TCNetwork& network, const std::string& stored) {
+    const std::filesystem::path found = DataFilePath(network, stored),
+                                chosen = PathAsWritten(stored).lexically_normal();
+    if (found == chosen || !chosen.is_absolute()) return found;
+    const bool isCopy = std::ranges::equal(FilesMatching(found), FilesMatching(chosen), {},
+                                           ReadWholeFile, ReadWholeFile);
+    return isCopy ? chosen : found;
+}
+
 uint32_t SimSchedule::DataFilesCheckSum(const TCNetwork& network) const {
     uint32_t sum =
         FileDateCheckSum(std::filesystem::path(network.NetworkFileName).replace_extension(".pz7"));
-    if (bTimeData) sum += FileDateCheckSum(DataFilePath(network, dataTimeFile));
+    if (bTimeData) sum += FileDateCheckSum(Dated(network, dataTimeFile));
     if (bVolData)
-        sum += (kVolumeStyles[volStyle].pattern ? FilesDateCheckSum : FileDateCheckSum)(
-            DataFilePath(network, dataFile));
+        sum += (kVolumeStyles[volStyle].pattern ? FilesDateCheckSum
+                                                : FileDateCheckSum)(Dated(network, dataFile));
     return sum;
 }
 

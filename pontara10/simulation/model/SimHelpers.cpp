@@ -1,9 +1,9 @@
 #include "SimHelpers.h"
 #include "ClockTimes.h"
 #include "CodePageText.h"
-#include "DataFilePlaces.h"
 #include "FileStamp.h"
 #include "PonGrapHelpUnit.h"
+#include "StoredPaths.h"
 #include <chrono>
 #include <ctime>
 

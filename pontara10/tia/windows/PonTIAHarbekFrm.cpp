@@ -2,6 +2,7 @@
 #include "CommonExceptionsUnit.h"
 #include "PictureStore.h"
 #include "Processes.h"
+#include "StoredPaths.h"
 #include "TIAPane.h"
 #include "TIAStatements.h"
 #include "XmlTree.h"
@@ -201,7 +202,8 @@ void TfrmHarbek::accept() {
             return Tell("The project has been saved since it was read, with other trips.\n"
                         "They are shown now. Accept them if they are right.");
     }
-    dmTIA.Run(qryUpdateTGFileName, TGFilename.string(), cbAlternative->currentText().toStdString(),
+    const std::string file = PathAsWritten(StoredPath(TGFilename, networkFolder)).string();
+    dmTIA.Run(qryUpdateTGFileName, file, cbAlternative->currentText().toStdString(),
               cbPhase->currentText().toStdString(), cbTimeFrame->currentText().toStdString(),
               DevID);
     totals = dmTG.DoGetTotals();

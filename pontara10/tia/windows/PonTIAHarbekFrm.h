@@ -24,6 +24,8 @@ public:
     QPushButton *btnReload, *btnAccept;
     QLabel* sbHarbek;
 
+    std::filesystem::path networkFolder; // from which the study tells the way to the project
+
 private:
     QWidget* BuildChoices();
     QStringList Choice() const; // alternative, phase and time frame

@@ -1,7 +1,9 @@
 #include "TripGenerationPane.h"
 #include "Arithmetic.h"
+#include "PonNetworkSUnit.h"
 #include "PonTIAHarbekFrm.h"
 #include "Prompts.h"
+#include "StoredPaths.h"
 #include "TIAStatements.h"
 #include <QGridLayout>
 #include <QLabel>
@@ -88,7 +90,8 @@ std::string TripGenerationPane::GetTGfilename() const {
 void TripGenerationPane::btnImportTGClick() {
     CalcTrips();
     work.FCurDev.TGFileName = GetTGfilename();
-    const std::filesystem::path former = work.FCurDev.TGFileName;
+    const std::filesystem::path folder = work.FNet.NetworkFileName.parent_path(),
+                                former = ResolveStoredPath(work.FCurDev.TGFileName, folder);
     FilePrompt OpenDialogTG{.caption = "Open",
                             .folder = former.parent_path(),
                             .name = former.filename(),
@@ -97,6 +100,7 @@ void TripGenerationPane::btnImportTGClick() {
     const auto chosen = Prompts().OpenFiles(OpenDialogTG);
     if (chosen.empty()) return;
     TfrmHarbek import(window(), work.dmTIA, work.FCurDev.ID, chosen.front());
+    import.networkFolder = folder;
     import.DoLoadProject();
     if (import.exec() == QDialog::Accepted) ShowTrips(import.Totals());
 }

@@ -18,17 +18,6 @@ namespace quillon {
 
 namespace {
 
-constexpr const char* kNoFile = "(none)";
-
-void ShowFile(QLabel& panel, const std::string& file) {
-    panel.setText(file.empty() ? kNoFile : ShownText(file));
-    panel.setToolTip(Qt::convertFromPlainText(panel.text()));
-}
-
-std::string FileOf(const QLabel& panel) {
-    return panel.text() == kNoFile ? "" : StoredText(panel.text());
-}
-
 void Offer(QComboBox& box, const QStringList& choices) {
     const QString typed = box.currentText();
     box.clear();
@@ -42,14 +31,14 @@ DataOptionsPage::DataOptionsPage(const TCNetwork& network, const SimDataSettings
     : VolDataChk(new QCheckBox("&Read Volumes from KTDF Data File")),
       TimeDataChk(new QCheckBox("R&ead Timings from KTDF Data File")), volDataFile(new QLabel),
       TimingFile(new QLabel), VolStyle(new QComboBox), VolDate(new QComboBox),
-      TimePlanCombo(new QComboBox), net(network), given(settings) {
+      TimePlanCombo(new QComboBox), net(network), given(settings), volumes(given.dataFile),
+      timings(given.dataTimeFile) {
     for (const VolumeStyle& style : kVolumeStyles) VolStyle->addItem(style.caption);
     for (QComboBox* typed : {VolDate, TimePlanCombo}) LetTypeChoice(*typed);
     KeepDateIn(*VolDate->lineEdit());
     VolDataChk->setChecked(given.bVolData);
     TimeDataChk->setChecked(given.bTimeData);
-    ShowFile(*volDataFile, given.dataFile);
-    ShowFile(*TimingFile, given.dataTimeFile);
+    ShowFiles();
     VolStyle->setCurrentIndex(given.volStyle);
     VolDate->setEditText(ShownText(DateToDisplayText(false, given.dataDate)));
     TimePlanCombo->setEditText(ShownText(given.defPlanID));
@@ -94,12 +83,12 @@ void DataOptionsPage::AddGroup(QCheckBox* use, const char* caption, QLabel* file
 SimDataSettings DataOptionsPage::Chosen() const {
     SimDataSettings chosen = given;
     if ((chosen.bVolData = VolDataChk->isChecked())) {
-        chosen.dataFile = FileOf(*volDataFile);
+        chosen.dataFile = volumes;
         chosen.volStyle = VolumeStyleOf(VolStyle->currentIndex());
         chosen.dataDate = static_cast<int32_t>(TextToDate(StoredText(VolDate->currentText())));
     }
     if ((chosen.bTimeData = TimeDataChk->isChecked())) {
-        chosen.dataTimeFile = FileOf(*TimingFile);
+        chosen.dataTimeFile = timings;
         chosen.defPlanID = StoredText(TimePlanCombo->currentText());
     }
     return chosen;
@@ -114,14 +103,13 @@ void DataOptionsPage::OfferDates(const QStringList& dates) {
 }
 
 void DataOptionsPage::wrVolClickClick() {
-    std::string path = FileOf(*volDataFile);
-    if (!BrowseVolumeDataPath(net, path, VolumeStyleOf(VolStyle->currentIndex()))) return;
-    ShowFile(*volDataFile, path);
+    if (!BrowseVolumeDataPath(net, volumes, VolumeStyleOf(VolStyle->currentIndex()))) return;
+    ShowFiles();
     onChange();
 }
 
 void DataOptionsPage::SelTimeFileClick() {
-    const std::filesystem::path shown = DataFilePath(net, FileOf(*TimingFile));
+    const std::filesystem::path shown = DataFilePath(net, timings);
     FilePrompt prompt{
         .caption = "Select File for Timing Data",
         .folder = shown.parent_path(),
@@ -133,13 +121,22 @@ void DataOptionsPage::SelTimeFileClick() {
         .isPlainText = true};
     const auto chosen = Prompts().SaveFile(prompt);
     if (!chosen) return;
-    ShowFile(*TimingFile, FromDisplay(chosen->string()));
+    timings = StoredDataFile(net, *chosen);
+    ShowFiles();
     onChange();
 }
 
 void DataOptionsPage::VolStyleChange() {
-    ShowFile(*volDataFile, ReadVolumeDataPath(net.CreateNetIniFileObject(), "Intervals7_",
-                                              VolumeStyleOf(VolStyle->currentIndex())));
+    volumes = ReadVolumeDataPath(net.CreateNetIniFileObject(), "Intervals7_",
+                                 VolumeStyleOf(VolStyle->currentIndex()));
+    ShowFiles();
+}
+
+void DataOptionsPage::ShowFiles() {
+    for (const auto& [panel, file] : {std::pair(volDataFile, volumes), {TimingFile, timings}}) {
+        panel->setText(file.empty() ? "(none)" : QString::fromStdString(ShownDataFile(net, file)));
+        panel->setToolTip(Qt::convertFromPlainText(panel->text()));
+    }
 }
 
 } // namespace quillon

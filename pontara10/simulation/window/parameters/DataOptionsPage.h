@@ -33,9 +33,11 @@ private:
     void wrVolClickClick();
     void SelTimeFileClick();
     void VolStyleChange();
+    void ShowFiles();
 
     const TCNetwork& net;
     const SimDataSettings given;
+    std::string volumes, timings; // the chosen files, as settings tell them
 };
 
 } // namespace quillon

@@ -1,0 +1,140 @@
+#include "StoredPaths.h"
+#include "CodePageText.h"
+#include "IniFile.h"
+#include "SpreadsheetCells.h"
+#include <algorithm>
+#include <QString>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::string_view kWay = "/./"; // behind it stands the way from the settings' folder
+
+bool Exists(const fs::path& path) {
+    std::error_code ignored;
+    return !path.empty() && fs::exists(path, ignored);
+}
+
+std::string InCapitals(const fs::path& name) {
+    return QString::fromStdString(name.string()).toUpper().toStdString();
+}
+
+bool Matches(const std::string& name, const std::string& pattern) {
+    const std::size_t star = pattern.find('*');
+    if (star == std::string::npos) return name == pattern;
+    return name.size() >= pattern.size() - 1 && name.starts_with(pattern.substr(0, star)) &&
+           name.ends_with(pattern.substr(star + 1));
+}
+
+// What a folder has of a name or pattern, in any case
+std::vector<fs::path> EntriesOf(const fs::path& folder, const fs::path& mask) {
+    const std::string pattern = InCapitals(mask);
+    std::vector<fs::path> entries;
+    std::error_code problem;
+    fs::directory_iterator entry(folder.empty() ? "." : folder, problem);
+    for (; !problem && entry != fs::directory_iterator(); entry.increment(problem))
+        if (const fs::path name = entry->path().filename(); Matches(InCapitals(name), pattern))
+            entries.push_back(folder / name);
+    return entries;
+}
+
+// The path as the disk spells it. Empty when nothing is there, or nothing that a pattern matches.
+fs::path OnDisk(const fs::path& path) {
+    if (Exists(path)) return path;
+    fs::path found = path.root_path();
+    for (const fs::path& part : path.relative_path()) {
+        if (part.empty()) continue;
+        if (part == ".." || Exists(found / part)) {
+            found /= part;
+            continue;
+        }
+        const std::vector<fs::path> alike = EntriesOf(found, part);
+        if (alike.empty()) return {};
+        found = part.string().find('*') == std::string::npos ? alike.front() : found / part;
+    }
+    return found;
+}
+
+// What a stored path may mean, the likeliest first
+struct Places {
+    fs::path own; // on the way from the settings; empty when none is told
+    fs::path chosen;
+    fs::path beside; // its name in the settings' folder
+
+    Places(std::string_view stored, const fs::path& folder) {
+        std::string text = PathAsWritten(stored).string();
+        std::ranges::replace(text, '\\', '/');
+        if (text.size() > 1 && text[1] == ':') text.erase(0, text.find_last_of("/:") + 1);
+        if (const std::size_t way = text.find(kWay); way != std::string::npos)
+            own = (folder / text.substr(way + kWay.size())).lexically_normal();
+        chosen = (folder / text).lexically_normal();
+        beside = folder / chosen.filename();
+    }
+
+    // which may be yet to be written
+    fs::path Meant() const {
+        for (const fs::path& place : {own, chosen})
+            if (const fs::path found = OnDisk(place); !found.empty()) return found;
+        return Exists(own.parent_path()) ? own : chosen;
+    }
+};
+
+} // namespace
+
+std::string StoredPath(const fs::path& file, const fs::path& folder) {
+    std::string path = file.string();
+    const std::string way = file.lexically_relative(folder).string();
+    if (path.find(kWay) == std::string::npos && !way.empty() && !way.starts_with("../.."))
+        path = folder.string() + std::string(kWay) + way;
+    const std::string text = FromDisplay(path);
+    return ToDisplay(text) == path ? text : path;
+}
+
+fs::path PathAsWritten(std::string_view stored) {
+    const std::string text(stored);
+    return InCodePage(text) == text ? ToDisplay(text) : text; // the page changes only UTF-8
+}
+
+fs::path ResolveStoredPath(std::string_view stored, const fs::path& folder) {
+    if (Trim(stored).empty()) return {};
+    const Places places(stored, folder);
+    for (const fs::path& place : {places.own, places.chosen, places.beside})
+        if (const fs::path found = OnDisk(place); !found.empty()) return found;
+    return {};
+}
+
+fs::path PlaceOfStored(std::string_view stored, const fs::path& folder) {
+    const Places places(stored, folder);
+    const fs::path meant = places.Meant();
+    if (Exists(places.chosen.parent_path()) || !OnDisk(meant).empty()) return meant;
+    const fs::path beside = OnDisk(places.beside);
+    return beside.empty() ? meant : beside;
+}
+
+void RetellPaths(IniFile& settings, const fs::path& former) {
+    const fs::path folder = settings.FileName().parent_path();
+    IniFile::Batch batch(settings);
+    for (const std::string& section : settings.ReadSections())
+        for (const std::string& key : settings.ReadSection(section)) {
+            const std::string text = settings.ReadString(section, key);
+            if (!text.starts_with('/')) continue;
+            if (folder == former && text.find(kWay) != std::string::npos) continue;
+            const fs::path meant = Places(text, former).Meant();
+            if (Exists(meant.parent_path()))
+                settings.WriteString(section, key, StoredPath(meant, folder));
+        }
+}
+
+std::vector<fs::path> FilesMatching(const fs::path& mask) {
+    std::vector<fs::path> files = EntriesOf(mask.parent_path(), mask.filename());
+    std::erase_if(files, [](const fs::path& file) {
+        std::error_code ignored;
+        return file.filename().string().starts_with('.') || !fs::is_regular_file(file, ignored);
+    });
+    // without its ending, or "V230517 (conflicted copy).CSV" would come before "V230517.CSV"
+    std::ranges::sort(files, {}, [](const fs::path& file) {
+        return std::pair(InCapitals(file.stem()), file.filename().string());
+    });
+    return files;
+}
