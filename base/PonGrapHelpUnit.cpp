@@ -27,16 +27,3 @@ bool BlockDiffers(const void* start, const void* end, const void* buffer) {
     return std::memcmp(start, buffer,
                        static_cast<const char*>(end) - static_cast<const char*>(start)) != 0;
 }
-
-int32_t BlockCheckSum(const void* start, const void* end) {
-    const auto* first = static_cast<const uint8_t*>(start);
-    const auto count = static_cast<const uint8_t*>(end) - first;
-    uint32_t sum = 2;
-    // of the first byte; the last one is not shifted
-    int shift = static_cast<int>((count + 14) % 15);
-    for (const uint8_t* at = first; at != end; ++at) {
-        sum += uint32_t{*at} << shift;
-        shift = shift == 0 ? 14 : shift - 1;
-    }
-    return static_cast<int32_t>(sum);
-}

@@ -18,6 +18,5 @@ constexpr bool IsEven(int32_t v) {
     return v % 2 == 0;
 }
 
-// Blocks of fields in memory, compared with a saved copy or summed up to notice edits.
+// Whether a block of fields in memory is no longer that of a saved copy
 bool BlockDiffers(const void* start, const void* end, const void* buffer);
-int32_t BlockCheckSum(const void* start, const void* end);

@@ -29,6 +29,17 @@ std::span<const uint8_t> Take(std::span<const uint8_t>& slice, std::size_t lengt
 
 } // namespace
 
+void THistoryInfo::SetSum(const DataSum& network) {
+    netChkSum = static_cast<int32_t>(network.plain);
+    orderSum = std::max<uint16_t>(static_cast<uint16_t>(network.ordered), 1);
+}
+
+bool THistoryInfo::HasSum(const DataSum& network) const {
+    THistoryInfo own;
+    own.SetSum(network);
+    return netChkSum == own.netChkSum && (orderSum == 0 || orderSum == own.orderSum);
+}
+
 THistoryInfo ReadHistoryHeader(std::istream& file) {
     THistoryInfo header;
     ReadAt(file, 0, &header, sizeof header);

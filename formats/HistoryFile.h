@@ -1,4 +1,5 @@
 #pragma once
+#include "DataSum.h"
 #include "HistoryRecords.h"
 #include <iosfwd>
 #include <optional>
@@ -31,7 +32,11 @@ struct THistoryInfo {
         int32_t left = 0, top = 0, right = 0, bottom = 0;
     } extents;
     uint8_t metric = 0;
-    uint8_t reserved[3] = {};
+    uint8_t reserved = 0;
+    uint16_t orderSum = 0; // of the same as `netChkSum`; 0 in files that don't tell
+
+    void SetSum(const DataSum& network);
+    bool HasSum(const DataSum& network) const;
 };
 
 #pragma pack(pop)

@@ -1,4 +1,5 @@
 #pragma once
+#include "DataSum.h"
 #include "PonModelTypes.h"
 #include <cstddef>
 #include <memory>

@@ -1,3 +1,4 @@
+#include "DataSum.h"
 #include "FileNames.h"
 #include "Geography.h"
 #include "IntegerValuesList.h"
@@ -176,8 +177,8 @@ TEST(Helpers, CheckSumShiftsFromTheLastByteBackwards) {
     block[16] = 1; // not shifted
     block[2] = 1;  // 14 bytes before the end: shifted by 14
     block[1] = 1;  // 15 before: starts again
-    EXPECT_EQ(BlockCheckSum(block, block + 17), 2 + 1 + 16384 + 1);
-    EXPECT_EQ(BlockCheckSum(block, block), 2);
+    EXPECT_EQ(DataSum(block, block + 17).plain, 2 + 1 + 16384 + 1);
+    EXPECT_EQ(DataSum(block, block).plain, 2);
 }
 
 TEST(FileNames, BackupsFollowTheirChain) {

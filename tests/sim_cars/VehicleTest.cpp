@@ -333,7 +333,7 @@ TEST_F(VehicleTypes, ComeWithTheirFilesInEitherUnit) {
     EXPECT_NEAR(Types().HeadwayAtSpeed(1, 120, 1527.5), 1.2 * 185, 1e-9);
     EXPECT_EQ(Types().vehTypes[4].vehShape.length, 530);
     EXPECT_EQ(Types().pedShapes[5].width, 10);
-    EXPECT_EQ(Types().checkSum(), 3 + 10 * 2 + 10 * 2 + (5 * 100 + 5 * 120) * 8);
+    EXPECT_EQ(Types().checkSum().plain, 3 + 10 * 2 + 10 * 2 + (5 * 100 + 5 * 120) * 8);
     EXPECT_THAT(log, testing::IsEmpty());
 }
 

@@ -141,9 +141,35 @@ TEST_F(SimNetwork, ChecksumAndQuickReloadTellWhatAnEditMeans) {
     const auto same = Edited(cases[0].edit);
     for (const auto& one : cases) {
         const auto edited = Edited(one.edit);
-        EXPECT_EQ(same->ValidCheckSum(edited->GetCheckSum()), one.sameSum) << one.what;
+        EXPECT_EQ(same->GetCheckSum() == edited->GetCheckSum(), one.sameSum) << one.what;
         EXPECT_EQ(same->AllowQuick(*edited), one.quick) << one.what;
     }
+}
+
+TEST_F(SimNetwork, TheChecksumTellsWhichOfTwoPlacesHasAValue) {
+    BuildSignal(PRETIMED_CONTROLLER_TYPE);
+    using Edit = void (*)(TCNode&, int leg);
+    for (const auto& [what, edit] : std::initializer_list<std::pair<const char*, Edit>>{
+             {"volume",
+              [](TCNode&node, int leg) { node.GetLG(leg, LN_THRU)->mLaneGroupVolume = 900; }},
+             {"bay", [](TCNode&node, int leg) { node.GetApproach(leg)->mStorageLength[0] = 250; }},
+             {"green", [](TCNode&node, int leg) {
+                  node.Plan()->GetCPhaseObject(leg == 2 ? 2 : 6)->mPhaseMinGreen = 90;
+              }}}) {
+        const auto at = [&](int leg) {
+            return Edited([=](TCNetwork&, TCNode& node) { edit(node, leg); })->GetCheckSum();
+        };
+        EXPECT_FALSE(at(2) == at(8)) << what;
+    }
+    std::vector<DataSum> sums;
+    for (const int interval : {0, 1}) {
+        auto& adjustments = scheduler.mScheduledIntervals[interval].mIntervalVolAdjusts;
+        adjustments += vaPHF;
+        net.SetCheckSum();
+        adjustments -= vaPHF;
+        sums.push_back(net.GetCheckSum());
+    }
+    EXPECT_FALSE(sums[0] == sums[1]);
 }
 
 TEST_F(SimNetwork, KeepsItsViewWhenItIsCleared) {
@@ -245,7 +271,7 @@ TEST_F(SimNetwork, EachIntervalTakesItsCountsAndItsPlanFromTheFiles) {
     EXPECT_THAT(offered, ElementsAre("AM", "PM"));
     EXPECT_THAT(dates, ElementsAre(42444, 42445));
 
-    const uint32_t sum = FilesDateCheckSum(folder / "counts/V*.CSV");
+    const DataSum sum = FilesDateCheckSum(folder / "counts/V*.CSV");
     std::filesystem::last_write_time(folder / "counts/V160316.CSV",
                                      std::filesystem::file_time_type::clock::now() -
                                          std::chrono::hours(3));

@@ -267,6 +267,7 @@ TEST_F(History, AFileThatDoesNotFitIsMadeAnewOnlyWithConsent) {
     const std::pair<std::string, const char*> cases[] = {
         {With(sound, 4, -1), "Wrong version"},
         {With(sound, 0, header.netChkSum + 1), "does not correspond"},
+        {With(sound, 62, static_cast<uint16_t>(header.orderSum + 1)), "does not correspond"},
         {With(sound, 20, 200000), "Failure to read"},
         {With(sound, 64 + 8 * 3, int64_t{70}), "Failure to read"},
         {With(sound, 24, header.StatOffset - 1), "Failure to read"},
@@ -283,6 +284,10 @@ TEST_F(History, AFileThatDoesNotFitIsMadeAnewOnlyWithConsent) {
         EXPECT_EQ(std::tuple(scheduler.mHistoryManager.GetNumSlices(), scheduler.DataAvailable()),
                   std::tuple(0, false));
     }
+    scheduler.mHistoryManager.CloseHistoryFile();
+    PutFile(File(".hst"), With(sound, 62, uint16_t{0})); // as earlier versions leave it
+    Open();
+    EXPECT_TRUE(scheduler.DataAvailable());
 }
 
 TEST_F(History, ADamagedSliceEndsThePlaybackThere) {

@@ -11,10 +11,6 @@ namespace {
 constexpr double kNoWorkZoneWidth = -2147483648.0;
 constexpr float kNoCrosswalkWidth = -1.0f;
 
-uint32_t RangeSum(std::span<const std::byte> block, ObjClasses::ByteRange range) {
-    return static_cast<uint32_t>(BlockCheckSum(block.data() + range.from, block.data() + range.to));
-}
-
 } // namespace
 
 TMergeRenumInfo::TMergeRenumInfo() {
@@ -164,10 +160,11 @@ void TCApproach::writeChildren(DBufferedFile& file) {
     }
 }
 
-uint32_t TCApproach::CheckSum() const {
-    uint32_t sum = 0;
-    for (const auto range : mApproachNet->Classes().approachCheckSum)
-        sum += RangeSum(Bytes(), range);
+DataSum TCApproach::CheckSum() const {
+    const std::byte* block = Bytes().data();
+    DataSum sum;
+    for (const auto [from, to] : mApproachNet->Classes().approachCheckSum)
+        sum += DataSum(block + from, block + to);
     for (const auto& group : lngrps)
         if (group) sum += group->CheckSum();
     return sum;

@@ -75,7 +75,7 @@ public:
     void SetApproachFlag(SIM_ApproachFlagEnum flag, int on);
     void UpdateToVer7();
     void RepairValues(); // what a damaged file may hold where others index or multiply with it
-    uint32_t CheckSum() const;
+    DataSum CheckSum() const;
     bool AllowQuick(const TCApproach& other) const;
 
     // Geometry and travel

@@ -256,11 +256,10 @@ constexpr ObjClasses::ByteRange kQuick[] = {
 
 } // namespace
 
-uint32_t TCLaneGroup::CheckSum() const {
+DataSum TCLaneGroup::CheckSum() const {
     const std::byte* block = Bytes().data();
-    uint32_t sum = 0;
-    for (const auto [from, to] : kCheckSum)
-        sum += static_cast<uint32_t>(BlockCheckSum(block + from, block + to));
+    DataSum sum;
+    for (const auto [from, to] : kCheckSum) sum += DataSum(block + from, block + to);
     return sum;
 }
 

@@ -36,7 +36,7 @@ public:
     TCApproach& LaneGroupApproach() const { return *mLaneGroupApproach; }
     TCNode& GetNode() const;
     TCNetwork& LaneGroupNet() const { return *mLaneGroupNet; }
-    uint32_t CheckSum() const;
+    DataSum CheckSum() const;
     bool AllowQuick(const TCLaneGroup& other) const;
     void UpdateToVer7();
     void RepairValues(); // see TCApproach

@@ -321,10 +321,9 @@ void TCNode::RecalcUnsig() {
 
 // ---- comparison of two copies ----
 
-uint32_t TCNode::CheckSum() const {
+DataSum TCNode::CheckSum() const {
     const auto block = Bytes();
-    uint32_t sum =
-        6 + static_cast<uint32_t>(BlockCheckSum(block.data(), block.data() + block.size()));
+    DataSum sum = 6 + DataSum(block.data(), block.data() + block.size());
     for (const auto& approach : mApproachs)
         if (approach) sum += approach->CheckSum();
     return sum;

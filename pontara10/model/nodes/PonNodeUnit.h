@@ -131,7 +131,7 @@ public:
 
     // Comparison of two copies
     void CheckLinks();
-    virtual uint32_t CheckSum() const;
+    virtual DataSum CheckSum() const;
     virtual bool AllowQuick(const TCNode& other) const;
 
     IndexedArray<std::unique_ptr<TCApproach>, 1, 9> mApproachs;

@@ -142,16 +142,17 @@ void THistoryManager::KeepWholeSlices() {
 }
 
 THistoryInfo THistoryManager::MakeHeader() const {
-    return {.netChkSum = sim.net.seedChkSum,
-            .QLVersion = kHistoryVersion + CIAdjust(),
-            .mHistoryBytesUsed = writeBufOffset,
-            .mHistInfoStartTime = mHistoryStartTime,
-            .slicesStored = GetNumSlices(),
-            .StatOffset = writeBufOffset,
-            .LinkInfoOffset = writeBufOffset,
-            .histState =
-                static_cast<uint8_t>(mHistoryManagerState.ToBits() & kStoredState.ToBits()),
-            .settingsSum = sim.gScheduler.SettingsSum()};
+    THistoryInfo header{
+        .QLVersion = kHistoryVersion + CIAdjust(),
+        .mHistoryBytesUsed = writeBufOffset,
+        .mHistInfoStartTime = mHistoryStartTime,
+        .slicesStored = GetNumSlices(),
+        .StatOffset = writeBufOffset,
+        .LinkInfoOffset = writeBufOffset,
+        .histState = static_cast<uint8_t>(mHistoryManagerState.ToBits() & kStoredState.ToBits()),
+        .settingsSum = sim.gScheduler.SettingsSum()};
+    header.SetSum(sim.net.seedChkSum);
+    return header;
 }
 
 void THistoryManager::WriteFrame(const THistoryInfo& header) {
@@ -227,7 +228,7 @@ void T3dHistoryManager::writeExtras(std::ostream& file, THistoryInfo& header) {
         sim.gSimTerrain.MakeNetworkScene(streets, false);
     }
     TSNetwork& net = sim.net;
-    header.netChkSum = net.GetCheckSum(); // the network as it is now, not as it was seeded
+    header.SetSum(net.GetCheckSum()); // the network as it is now, not as it was seeded
     net.FindExts();
     header.metric = net.mIsMetric != 0;
     header.extents = {MulChk(net.mNetMinX, 10), MulChk(net.mNetMaxY, 10), MulChk(net.mNetMaxX, 10),

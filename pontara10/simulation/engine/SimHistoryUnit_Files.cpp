@@ -231,8 +231,8 @@ std::optional<eSeedReason> THistoryManager::Misfit(const THistoryInfo& header,
                                                    SIM_FileMode mode) const {
     if (header.QLVersion != kHistoryVersion + CIAdjust()) return srVersion;
     const bool mayHaveGoneOn = mode == SIM_WRITE_FILE || !IsWhole(header);
-    const bool fits = mayHaveGoneOn ? sim.net.ValidCheckSum(header.netChkSum)
-                                    : header.netChkSum == sim.net.GetCheckSum();
+    const bool fits = header.HasSum(sim.net.GetCheckSum()) ||
+                      (mayHaveGoneOn && header.HasSum(sim.net.seedChkSum));
     if (!fits || !sim.gScheduler.HasSettingsOf(header)) return srFileCheckSum;
     return std::nullopt;
 }

@@ -162,8 +162,8 @@ int32_t SimSchedule::DateOfCounts(const TInterval& interval) const {
 }
 
 // Stored histories carry this sum: the groups of bytes are fixed.
-uint32_t SimSchedule::IntervalsCheckSum() const {
-    auto sum = static_cast<uint32_t>(mIntervalsNumber + 4);
+DataSum SimSchedule::IntervalsCheckSum() const {
+    DataSum sum = static_cast<uint32_t>(mIntervalsNumber + 4);
     for (int index = 0; index < mIntervalsNumber; ++index) {
         const TInterval& interval = mScheduledIntervals[index];
         const int32_t options = interval.mIntervalVolAdjusts.ToBits();
@@ -201,8 +201,8 @@ static std::filesystem::path Dated(const TCNetwork& network, const std::string& 
     return isCopy ? chosen : found;
 }
 
-uint32_t SimSchedule::DataFilesCheckSum(const TCNetwork& network) const {
-    uint32_t sum =
+DataSum SimSchedule::DataFilesCheckSum(const TCNetwork& network) const {
+    DataSum sum =
         FileDateCheckSum(std::filesystem::path(network.NetworkFileName).replace_extension(".pz7"));
     if (bTimeData) sum += FileDateCheckSum(Dated(network, dataTimeFile));
     if (bVolData)

@@ -1,4 +1,5 @@
 #pragma once
+#include "DataSum.h"
 #include "IndexedArray.h"
 #include "SimInterval.h"
 #include "SimUnits.h"
@@ -31,9 +32,9 @@ public:
     int32_t DateOfCounts(const TInterval& interval) const;
     int nSeedIntvls() const { return mSeedIntervalsNumber; }
 
-    uint32_t IntervalsCheckSum() const;
-    uint32_t DataFilesCheckSum(const TCNetwork& network) const; // of their dates
-    std::string DataChoice(const TCNetwork& network) const; // which counts and plans a run reads
+    DataSum IntervalsCheckSum() const;
+    DataSum DataFilesCheckSum(const TCNetwork& network) const; // of their dates
+    std::string DataChoice(const TCNetwork& network) const;    // which counts and plans a run reads
 
     int32_t mIntervalsNumber = 1;
     IndexedArray<TInterval, 0, kMaxIntervals - 1> mScheduledIntervals;

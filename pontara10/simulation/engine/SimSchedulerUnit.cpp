@@ -54,7 +54,7 @@ std::shared_ptr<::TSignalController> TScheduler::MakeController(TCNode& node) {
     return MakeSignalController(context, node);
 }
 
-uint32_t TScheduler::CheckSum() const {
+DataSum TScheduler::CheckSum() const {
     // Earlier versions recorded counts from a file without the study: such a run is out of date.
     const uint32_t countsWithStudy = bVolData && net.hasStudy ? 1 : 0;
     return IntervalsCheckSum() + gFuelInfoManager.CheckSum() + gVehicleTypes->checkSum() +

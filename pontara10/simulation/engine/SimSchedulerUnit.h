@@ -155,7 +155,7 @@ public:
 
 private:
     std::shared_ptr<::TSignalController> MakeController(TCNode& node) override;
-    uint32_t CheckSum() const override;
+    DataSum CheckSum() const override;
     void LoadMapSettings() override { LoadMapSettingsFromINI(); }
     void FlushHistory(const TSNetwork& cleared) override;
 

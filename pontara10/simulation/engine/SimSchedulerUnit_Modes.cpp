@@ -134,7 +134,7 @@ void TScheduler::UpdateNetwork() {
     mCurSimulationInterval = mSeedIntervalsNumber;
     CloseCI();
     SIM_NetworkTerrain::UpdateNetwork();
-    const int32_t seededWith = net.seedChkSum;
+    const DataSum seededWith = net.seedChkSum;
     net.SetCheckSum();
     net.seedChkSum = seededWith;
     SetTime(FirstRecordTime());

@@ -2,7 +2,6 @@
 #include "ClockTimes.h"
 #include "CodePageText.h"
 #include "FileStamp.h"
-#include "PonGrapHelpUnit.h"
 #include "StoredPaths.h"
 #include <chrono>
 #include <ctime>
@@ -13,8 +12,8 @@ std::string TenthsToClockStr(int32_t time) {
     return MinutesToTimeStr(time / 600);
 }
 
-uint32_t CheckSumBytes(const void* data, std::size_t count) {
-    return static_cast<uint32_t>(BlockCheckSum(data, static_cast<const std::byte*>(data) + count));
+DataSum CheckSumBytes(const void* data, std::size_t count) {
+    return {data, static_cast<const std::byte*>(data) + count};
 }
 
 uint16_t SettingsCheckSum(std::string_view settings) {
@@ -24,7 +23,7 @@ uint16_t SettingsCheckSum(std::string_view settings) {
     return static_cast<uint16_t>(std::max<uint32_t>((sum >> 16 ^ sum) & 0xFFFF, 1));
 }
 
-uint32_t FileDateCheckSum(const std::filesystem::path& file) {
+DataSum FileDateCheckSum(const std::filesystem::path& file) {
     using namespace std::chrono;
     const auto written = LastWritten(file);
     if (written == file_clock::time_point::min()) return ~0u;
@@ -38,8 +37,8 @@ uint32_t FileDateCheckSum(const std::filesystem::path& file) {
     return date << 16 | time;
 }
 
-uint32_t FilesDateCheckSum(const std::filesystem::path& mask) {
-    uint32_t sum = 8;
+DataSum FilesDateCheckSum(const std::filesystem::path& mask) {
+    DataSum sum = 8;
     for (const auto& file : FilesMatching(mask)) sum += FileDateCheckSum(file);
     return sum;
 }

@@ -83,7 +83,7 @@ int GetArterialDirection(const TCNode& node, int approach, const std::string& ar
     return 0;
 }
 
-uint32_t TQuillonSSignal::CheckSum() const {
+DataSum TQuillonSSignal::CheckSum() const {
     return TCSignal::CheckSum() + GetSignalPlan()->CheckSum();
 }
 
@@ -188,12 +188,12 @@ void TSNetwork::SetCheckSum() {
                   kSettings[1].to - kSettings[1].from == 218 &&
                   kSettings[2].to - kSettings[2].from == 14);
 
-    uint32_t sum = 6;
+    DataSum sum = 6;
     for (const auto [from, to] : kSettings)
         sum += CheckSumBytes(Bytes().data() + from, static_cast<std::size_t>(to - from));
     for (TCNode* node : Nodes()) sum += node->CheckSum();
     if (inputs) sum += inputs->CheckSum();
-    storedChkSum = seedChkSum = static_cast<int32_t>(sum);
+    storedChkSum = seedChkSum = sum;
 }
 
 } // namespace quillon

@@ -24,7 +24,7 @@ public:
     TQuillonSTimePlan* GetSignalPlan() const {
         return static_cast<TQuillonSTimePlan*>(mSignalTimePlan.get());
     }
-    uint32_t CheckSum() const override;
+    DataSum CheckSum() const override;
 };
 
 // Of any node of the simulation's network; null where it is no signal.
@@ -48,7 +48,7 @@ class ISimInputs {
 public:
     virtual ~ISimInputs() = default;
     // of intervals, vehicles, fuel tables and the dates of data files
-    virtual uint32_t CheckSum() const = 0;
+    virtual DataSum CheckSum() const = 0;
     virtual void LoadMapSettings() = 0;              // after every load, a failed one too
     virtual void FlushHistory(const TSNetwork&) = 0; // before a network is cleared; it may be
                                                      // another than the scheduler's
@@ -78,11 +78,10 @@ public:
 
     // A recorded run belongs to the network and the inputs whose checksum it carries.
     void SetCheckSum();
-    int32_t GetCheckSum() const { return storedChkSum; }
-    bool ValidCheckSum(int32_t sum) const { return sum == storedChkSum || sum == seedChkSum; }
+    const DataSum& GetCheckSum() const { return storedChkSum; }
 
-    int32_t storedChkSum = 0;
-    int32_t seedChkSum = 0; // of what the run was seeded with; differs after a quick update
+    DataSum storedChkSum;
+    DataSum seedChkSum; // of what the run was seeded with; differs after a quick update
     ISimInputs* inputs = nullptr;
     bool hasStudy = false; // a traffic-impact study that changes volumes
 

@@ -6,18 +6,18 @@
 
 namespace quillon {
 
-uint32_t TQuillonSPhase::CheckSum() const {
+DataSum TQuillonSPhase::CheckSum() const {
     constexpr std::size_t from = offsetof(PhaseBlock, mPhaseId),
                           to = offsetof(PhaseBlock, futureUse);
     static_assert(to - from == 54);
     return CheckSumBytes(Bytes().data() + from, to - from);
 }
 
-uint32_t TQuillonSTimePlan::CheckSum() const {
+DataSum TQuillonSTimePlan::CheckSum() const {
     constexpr std::size_t from = offsetof(TimePlanBlock, mTimePlanNodeNumber),
                           to = offsetof(TimePlanBlock, mNaturalCycle);
     static_assert(to - from == 606);
-    uint32_t sum = 6 + CheckSumBytes(Bytes().data() + from, to - from);
+    DataSum sum = 6 + CheckSumBytes(Bytes().data() + from, to - from);
     for (int id = 1; id <= kMaxPhaseId; ++id)
         if (const TQuillonSPhase* phase = GetPhase(id))
             sum += static_cast<uint32_t>(id) + phase->CheckSum();

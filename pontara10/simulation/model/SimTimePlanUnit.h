@@ -7,7 +7,7 @@ namespace quillon {
 
 class TQuillonSPhase : public TCPhase {
 public:
-    uint32_t CheckSum() const;
+    DataSum CheckSum() const;
 };
 
 // A timing plan that a timing file may change between the intervals of a run, and that can go back
@@ -17,7 +17,7 @@ public:
     TQuillonSPhase* GetPhase(int phase) const {
         return static_cast<TQuillonSPhase*>(GetCPhaseObject(phase));
     }
-    uint32_t CheckSum() const;
+    DataSum CheckSum() const;
 
     // The plan holds the new timing at once; a running controller works from its own copy until it
     // has changed over.

@@ -66,7 +66,7 @@ void TQL7FrameWnd::DazUzorClick() {
         return Log("Orvik",
                    "3D Graphics file not found. Switch on \"Record 3D File\" and record the "
                    "simulation to generate it.");
-    const bool isOld = recording->netChkSum != mQuillonFrameNet.GetCheckSum() || IsSavedAnew() ||
+    const bool isOld = !recording->HasSum(mQuillonFrameNet.GetCheckSum()) || IsSavedAnew() ||
                        !scheduler.HasSettingsOf(*recording);
     const int32_t lastSlice =
         recording->mHistInfoStartTime + kTicksPerSlice * (recording->slicesStored - 1);

@@ -74,9 +74,9 @@ void TFuelInfoManager::AddFuelEmm(TVehStatInfo& sti, int tableIndex, bool isMetr
     sti.tickNOX = cost[3];
 }
 
-uint32_t TFuelInfoManager::CheckSum() const {
+DataSum TFuelInfoManager::CheckSum() const {
     const auto& [fuelInfo, emmInfo, costs] = *tables;
-    uint32_t sum = 5;
+    DataSum sum = 5;
     for (int index = 1; index <= kTables; ++index)
         sum += CheckSumBytes(&fuelInfo[index], sizeof fuelInfo[index]) +
                CheckSumBytes(&emmInfo[index], sizeof emmInfo[index]);

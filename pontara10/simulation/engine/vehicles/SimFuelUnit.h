@@ -1,4 +1,5 @@
 #pragma once
+#include "DataSum.h"
 #include "SimStatsUnit.h"
 #include <functional>
 #include <string>
@@ -16,7 +17,7 @@ public:
     void
     LoadInfo(const std::function<void(const std::string& kind, const std::string& message)>& log);
     void AddFuelEmm(TVehStatInfo& sti, int tableIndex, bool isMetric) const; // tables from 1
-    uint32_t CheckSum() const;
+    DataSum CheckSum() const;
 
 private:
     void GatherCosts();

@@ -222,9 +222,9 @@ void TVehicleTypes::Assign(const TVehicleTypes& source) {
 }
 
 // Recorded runs carry this sum, so it covers no more than it ever did.
-uint32_t TVehicleTypes::checkSum() const {
+DataSum TVehicleTypes::checkSum() const {
     constexpr int32_t begMark = 0;
-    uint32_t sum = 3 + kDriverTypes * CheckSumBytes(&begMark, sizeof begMark);
+    DataSum sum = 3 + kDriverTypes * CheckSumBytes(&begMark, sizeof begMark).plain;
     for (const TVehTypeInfo& type : vehTypes) {
         const int32_t block[] = {begMark, type.discharge100};
         sum += CheckSumBytes(block, sizeof block);

@@ -1,4 +1,5 @@
 #pragma once
+#include "DataSum.h"
 #include "IndexedArray.h"
 #include "SimRandom.h"
 #include "SimUnits.h"
@@ -56,7 +57,7 @@ public:
     void LoadDriverVehicles(Source source);
     bool SaveDriverVehicles();                // false when the settings file can't be written
     void Assign(const TVehicleTypes& source); // drivers and vehicles, without shapes
-    uint32_t checkSum() const;
+    DataSum checkSum() const;
     std::string Behaviour() const; // all numbers that traffic depends on
 
     const std::string& GetName(int type) const { return vehTypes[type].name; }
