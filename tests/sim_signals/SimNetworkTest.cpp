@@ -306,7 +306,7 @@ TEST_F(SimNetwork, ACopiedProjectKeepsItsRecordingsWhenItsCountsOnlyGetANewDate)
     SimSchedule schedule;
     schedule.bVolData = true;
     schedule.dataFile = StoredDataFile(project, counts);
-    const uint32_t recorded = schedule.DataFilesCheckSum(project);
+    const DataSum recorded = schedule.DataFilesCheckSum(project);
     project.NetworkFileName = jobs / "Elm 2/Town.pon";
     EXPECT_EQ(schedule.DataFilesCheckSum(project), recorded);
     PutFile(copy, "counted anew");
