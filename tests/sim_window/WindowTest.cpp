@@ -15,6 +15,7 @@
 #include "SimMainFrm.h"
 #include "SimMapsetFrm.h"
 #include "SimRecordMultiFrm.h"
+#include "SimReportwnFrm.h"
 #include "SimSigInfoUnit.h"
 #include "SimStaticFrm.h"
 #include "SimstatusFrm.h"
@@ -90,6 +91,21 @@ protected:
 
     ScriptedPrompts prompts{};
     std::unique_ptr<TQL7FrameWnd> window;
+};
+
+// Closes "Select Report(s)" whenever it comes up.
+struct ReportReader {
+    ReportReader() {
+        timer.callOnTimeout([this] {
+            auto* dialog = dynamic_cast<TfrmSimReportSetup*>(QApplication::activeModalWidget());
+            if (!dialog) return;
+            ++reports;
+            dialog->reject();
+        });
+        timer.start(0);
+    }
+    int reports = 0;
+    QTimer timer;
 };
 
 int CountPixels(const QImage& picture, Colour colour) {
@@ -240,6 +256,162 @@ TEST_F(SimWindow, WhoRecordsGetsTheNetworkAsItHasBeenSaved) {
         FinishRecording();
         EXPECT_TRUE(Sim().DataAvailable()) << "of the network that there is";
     }
+}
+
+TEST_F(SimWindow, WhoAsksForResultsAfterValuesWereExchangedIsToldWhy) {
+    const auto save = [&](int northbound, int southbound) {
+        Edit([=](NetworkBuilder& builder, TCNetwork&) {
+            builder.Approach(300, "NB").GetLaneGroup(LN_THRU)->mLaneGroupVolume = northbound;
+            builder.Approach(300, "SB").GetLaneGroup(LN_THRU)->mLaneGroupVolume = southbound;
+        });
+    };
+    FinishRecording();
+    save(900, 250);
+    Trigger("dxbRecord");
+    RecordAndStandAt(20);
+    save(250, 900);
+    prompts.answers = {{mrCancel}};
+    InNextDialog<TfrmSimReportSetup>([](TfrmSimReportSetup& dialog) { dialog.reject(); });
+    Trigger("dxbCreateReports");
+    EXPECT_THAT(prompts.asked, ElementsAre(HasSubstr("has changed since it was recorded")));
+    prompts.answers = {{mrYes}};
+    Reopen();
+    EXPECT_THAT(prompts.asked.back(), HasSubstr("does not correspond"));
+}
+
+// Whatever he does in the editor meanwhile
+TEST_F(SimWindow, WhoHasWaitedForResultsGetsThemAndKeepsHisKeys) {
+    QWidget editor;
+    editor.show();
+    const ReportReader reader;
+    const int& reports = reader.reports;
+    const auto turnTo = [](QWidget& to) {
+        to.activateWindow();
+        for (int round = 0; round < 9; ++round) QApplication::processEvents();
+    };
+    const auto finishWhileHeIsIn = [&](QWidget& where) {
+        turnTo(where);
+        FinishRecording();
+        turnTo(where);
+    };
+    const auto save = [&](int volume) {
+        Edit([=](NetworkBuilder& builder, TCNetwork&) {
+            builder.Approach(300, "NB").GetLaneGroup(LN_THRU)->mLaneGroupVolume = volume;
+        });
+    };
+    Trigger("dxbCreateReports");
+    save(555);
+    finishWhileHeIsIn(editor);
+    EXPECT_EQ(reports, 0);
+    turnTo(*window);
+    EXPECT_EQ(reports, 1);
+    EXPECT_THAT(StatusLine(), HasSubstr("has changed since"));
+    Trigger("dxbRecord");
+    Trigger("dxbCreateReports");
+    finishWhileHeIsIn(*window);
+    EXPECT_EQ(reports, 2);
+
+    Trigger("dxbRecord");
+    window->AskForStatics(mdSpeed, 1);
+    save(556);
+    finishWhileHeIsIn(editor);
+    EXPECT_GT(CountPixels(Picture(), Sim().settings.congestionColours[0][2]), 50);
+    EXPECT_THAT(StatusLine(), HasSubstr("has changed since"));
+
+    Trigger("dxbRecord");
+    Trigger("dxbCreateReports");
+    finishWhileHeIsIn(editor);
+    save(557);
+    prompts.answers = {{mrYes}};
+    window->TakeOverFile(File(".pon")); // so that recording is gone, and the wish with it
+    finishWhileHeIsIn(*window);
+    EXPECT_TRUE(Sim().DataAvailable());
+    EXPECT_EQ(reports, 2);
+}
+
+TEST_F(SimWindow, WhoRecordsGoesOnLookingWhereHeDoes) {
+    RecordAndStandAt(20);
+    window->MapPanel1->SetPos({48'123, 51'234}, 23);
+    Edit([](NetworkBuilder& builder, TCNetwork& edited) {
+        builder.Approach(300, "NB").GetLaneGroup(LN_THRU)->mLaneGroupVolume = 555;
+        edited.mNetworkScreenPoint.x += 700; // the editor's view
+    });
+    Trigger("dxbRecord");
+    EXPECT_EQ(window->MapPanel1->GetPoint(), (PointInfo{48'123, 51'234}));
+    EXPECT_EQ(window->FrameScaleFactor(), 23);
+}
+
+// Nobody is asked about the former files of a run that is recorded anyway.
+TEST_F(SimWindow, OnlyItsUserSwitchesWhatIsRecordedBeside) {
+    FinishRecording();
+    Sim().mToRecord3d = true;
+    Trigger("dxbSSAM");
+    InNextDialog<TRecordMult>([](TRecordMult& dialog) { dialog.numRUns->SetValue(2); });
+    Trigger("dxbRuns");
+    FinishRecording();
+    Trigger("dxbRecord");
+    FinishRecording();
+    const auto save = [&](int volume) {
+        Edit([=](NetworkBuilder& builder, TCNetwork&) {
+            builder.Approach(300, "NB").GetLaneGroup(LN_THRU)->mLaneGroupVolume = volume;
+        });
+    };
+    save(555);
+    prompts.answers = {{mrOk}};
+    const ReportReader reader;
+    Trigger("dxbCreateReports");
+    FinishRecording();
+    QApplication::processEvents();
+    for (const int run : {0, 1, 2}) EXPECT_TRUE(Sim().m3DHistoryManager.HoldsWholeRun(run)) << run;
+
+    save(556);
+    std::filesystem::remove(File(".trj"));
+    prompts.answers = {{mrYes}, {mrYes}}; // each file anew
+    window->TakeOverFile(File(".pon"));
+    FinishRecording();
+    EXPECT_TRUE(window->Item("dxbSSAM")->Down());
+    EXPECT_TRUE(exists(File(".trj")));
+}
+
+// Its settings can't be saved, so they are in memory alone.
+TEST_F(SimWindow, AProtectedStudyIsRecordedWithItsNewSettingsAndCounts) {
+    window.reset();
+    std::filesystem::remove(File(".hst"));
+    const TemporaryFolder elsewhere;
+    std::filesystem::permissions(elsewhere.path, std::filesystem::perms::all);
+    const auto counts = elsewhere / "VOLUME.CSV";
+    qputenv("TMPDIR", (elsewhere / "").c_str());
+    const auto restore = qScopeGuard([] { qunsetenv("TMPDIR"); });
+    {
+        const ProtectedFolder study(folder.path);
+        PutFile(counts, "TIME,INTID,NBT\n0700,300,77\n");
+        prompts.answers = {{mrOk}}; // recordings go elsewhere
+        Reopen();
+        RecordAndStandAt(20);
+        Sim().bVolData = true;
+        Sim().dataFile = counts;
+        Sim().dataDate = -1;
+        int32_t& duration = Sim().mScheduledIntervals[1].mIntvlDuration;
+        const auto expectRecorded = [&](const char* command) {
+            Trigger(command);
+            FinishRecording();
+            EXPECT_TRUE(Sim().DataAvailable()) << command;
+            EXPECT_EQ(std::tuple(duration, Sim().GetEndHistTime(), Sim().bVolData),
+                      std::tuple(900, kSeven + 900, true))
+                << command;
+        };
+        duration = 900;
+        Sim().SaveIntervals();
+        Sim().DirtySeedAndRun(false);
+        Sim().mToRecord3d = true;
+        for (const char* command : {"dxbRecord", "dxbSimPlay", "dxbRecord"}) {
+            expectRecorded(command);
+            window->SetPlaySpeed(PlaybackBar::kStop);
+            Press(Qt::Key_Period); // to the end
+            last_write_time(counts, last_write_time(counts) + std::chrono::minutes(1));
+        }
+    }
+    window.reset();
 }
 
 TEST_F(SimWindow, TheErrorCheckSearchesTheNetworkAsItHasBeenSaved) {

@@ -324,6 +324,7 @@ bool TScheduler::StartNextRun() {
     mHistoryManager.DeleteOutdatedRun(0);
     mHistoryManager.OpenHistoryFile(SIM_READ_FILE);
     if (DataAvailable()) return false;
+    if (mToRecord3d) m3DHistoryManager.DeleteOutdatedRun(0);
     StartRecordMode();
     return true;
 }

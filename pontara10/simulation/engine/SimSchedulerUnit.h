@@ -74,6 +74,7 @@ public:
     void RecordMultiple(int runs, int firstRunIndex);
     void RecordForReports(); // each run beside the network that no longer fits it, then its own
     void SeedNetwork();
+    void SeedWithNewData(); // the counts or plans in its files have changed, but not the network
     void StopScheduler();
     void SeekSchedulerTime(SIM_TimeOffsetEnum reference, int32_t time_offset);
     void Erase();
@@ -203,6 +204,7 @@ private:
     void OpenRun();
     void StartSideRuns();
     void EndSeveralRuns();
+    void DeleteOutdatedRun(int run) const;
     void CloseHistories();
     void MakeHistoryWritable();
     void MakeHistoriesWritable();

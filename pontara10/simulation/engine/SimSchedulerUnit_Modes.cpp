@@ -71,6 +71,12 @@ void TScheduler::TruncateHistories(int32_t time) {
     m3DHistoryManager.Truncate(std::min(time, m3DHistoryManager.LastSliceTime()));
 }
 
+// Nobody is asked about the files that are recorded now anyway.
+void TScheduler::DeleteOutdatedRun(int run) const {
+    mHistoryManager.DeleteOutdatedRun(run);
+    if (mToRecord3d) m3DHistoryManager.DeleteOutdatedRun(run);
+}
+
 void TScheduler::CloseHistories() {
     mHistoryManager.CloseHistoryFile();
     m3DHistoryManager.CloseHistoryFile();
@@ -104,7 +110,7 @@ void TScheduler::MakeNetwork(SIM_FileMode history) {
     CloseHistories();
     mSchedState = {};
     mSchedMode = SCHEDULER_IDLE;
-    mWriteVehTrajectoryFile = bRecording = false;
+    bRecording = false;
     EndSeveralRuns();
     LoadIntervals(false);
     mCurSimulationInterval = 0;
@@ -112,11 +118,17 @@ void TScheduler::MakeNetwork(SIM_FileMode history) {
     MakeTerrainFromNetwork(true);
     SetSchedMode(SCHEDULER_IDLE); // for the new controllers
     net.SetCheckSum();
-    if (history == SIM_WRITE_FILE) {
-        mHistoryManager.DeleteOutdatedRun(0);
-        if (mToRecord3d) m3DHistoryManager.DeleteOutdatedRun(0);
-    }
+    if (history == SIM_WRITE_FILE) DeleteOutdatedRun(0);
     mHistoryManager.OpenHistoryFile(history);
+}
+
+void TScheduler::SeedWithNewData() {
+    StopScheduler();
+    CloseHistories();
+    net.RestoreBack(true);
+    DeleteOutdatedRun(0);
+    SeedReason(srSeedDirty);
+    SeedNetwork();
 }
 
 void TScheduler::CopyFrom(const TScheduler& other) {
@@ -435,8 +447,7 @@ void TScheduler::RecordRuns(std::span<const int> runs) {
     // Whatever there is to ask about their files is asked now.
     for (const int run : runs | std::views::reverse) {
         mCurRunIndex = run;
-        mHistoryManager.DeleteOutdatedRun(run);
-        if (mToRecord3d) m3DHistoryManager.DeleteOutdatedRun(run);
+        DeleteOutdatedRun(run);
         OpenRun();
         mRunsToRecord.insert(run);
     }

@@ -161,12 +161,13 @@ private:
     bool ReadEdited(const std::filesystem::path& file, TSNetwork& edited) const;
     bool IsUpToDate(const std::filesystem::path& file) const;
     bool IsSavedAnew() const;
+    void TellOfChanges(); // since what is shown was recorded
     bool CanGoOnWith(const std::filesystem::path& file) const;
     bool UpdateSimulation(TQuillonErrorCheck& check);
     bool BuildSimulation(TQuillonErrorCheck& check, SIM_FileMode history);
     void BeginWithHistory();
     void DropNetwork();
-    void RestoreView();
+    void RestoreView(Update update);
     void UpdateFrameCaption();
     void AddRecentFile(const std::string& file);
     void FillRecentFiles();
@@ -188,6 +189,7 @@ private:
     void EraseBtnClick();
     void CutRecording();
     void ContinuousPlay1Click();
+    bool UserIsElsewhere() const;
     enum class Results { Ready, AfterRecording, Declined };
     Results RecordBeforeResults(eSchedState wanted);
     void CreateReports();
@@ -244,7 +246,8 @@ private:
     bool mContinuousPlay = true;
     int32_t dispTime = 0;
     int32_t lastVideoFrameTick = 0;
-    StaticGraphic pending; // until the recording ends
+    StaticGraphic pending;         // until the recording ends
+    bool reportsAwaitUser = false; // since it has ended
 
     FileStamp mFileStamp; // of the network's file, as it was read
     TSNetwork mQuillonFrameNet{*this};

@@ -106,8 +106,10 @@ void TQL7FrameWnd::DragMapClick() {
 }
 
 void TQL7FrameWnd::changeEvent(QEvent* event) {
-    if (event->type() == QEvent::ActivationChange && isActiveWindow())
+    if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
         MapPanel1->SetLineStat(lsReady);
+        if (std::exchange(reportsAwaitUser, false)) ShowReportSetup();
+    }
     QWidget::changeEvent(event);
 }
 
@@ -171,10 +173,7 @@ void TQL7FrameWnd::ShowStatics() {
 
 void TQL7FrameWnd::doMapDisplay() {
     ShowStatics();
-    if (IsSavedAnew()) // while it was recorded
-        QTimer::singleShot(0, this, [this] {
-            Steer([this] { AskForStatics(pending.display, pending.interval); });
-        });
+    TellOfChanges();
 }
 
 void TQL7FrameWnd::ShowNormalMap() {

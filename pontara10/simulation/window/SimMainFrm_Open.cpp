@@ -56,7 +56,7 @@ void TQL7FrameWnd::OpenNetworkFile(const fs::path& file, Update update) {
     }
     map.RenewStreets();
     FillRunCombo();
-    RestoreView();
+    RestoreView(update);
     scheduler.mFileIsReady = true;
     if (!scheduler.mHistoryManager.mHistoryManagerState.Has(HIST_STATE_SEEDED)) return;
     scheduler.PaintDynamic(100);
@@ -101,12 +101,15 @@ bool TQL7FrameWnd::IsSavedAnew() const {
            edited.GetCheckSum() != mQuillonFrameNet.GetCheckSum();
 }
 
+// With new counts or plans alone it isn't read again, nor are its settings: those of a protected
+// folder are kept nowhere else.
 bool TQL7FrameWnd::TakeSavedNetwork() {
     if (!scheduler.IsSeedingOrRecording() && IsSavedAnew()) {
         const fs::path file = mQuillonFrameNet.NetworkFileName;
-        const bool exports = scheduler.mWriteVehTrajectoryFile;
-        OpenNetworkFile(file, Update::ToRecord);
-        scheduler.mWriteVehTrajectoryFile = exports;
+        if (mFileStamp.IsReplaced(file))
+            OpenNetworkFile(file, Update::ToRecord);
+        else
+            scheduler.SeedWithNewData();
     }
     return scheduler.mFileIsReady;
 }
@@ -182,8 +185,8 @@ std::optional<ISimHost::MapView> TQL7FrameWnd::ViewOf(const TCNetwork& network) 
     return MapView{{ptScreen10.x, ptScreen10.y}, FrameScaleFactor()};
 }
 
-// The window's own view holds as long as the editor's has not moved.
-void TQL7FrameWnd::RestoreView() {
+// The window's own view holds as long as the editor's has not moved. Who records stays where he is.
+void TQL7FrameWnd::RestoreView(Update update) {
     constexpr int kLargestScale = 327670;
     const TSNetwork& net = mQuillonFrameNet;
     const IniFile settings = net.CreateNetIniFileObject();
@@ -199,7 +202,7 @@ void TQL7FrameWnd::RestoreView() {
                   std::clamp(stored("Y", corner.y), -limit, limit)};
         scale = stored("SCALE", scale);
     }
-    MapPanel1->SetPos(corner, std::clamp(scale, 1, kLargestScale));
+    if (update != Update::ToRecord) MapPanel1->SetPos(corner, std::clamp(scale, 1, kLargestScale));
     MapPanel1->SetRange(NetworkRange());
     viewIsOfNetwork = true;
 }

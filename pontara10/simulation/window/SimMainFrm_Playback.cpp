@@ -8,6 +8,7 @@
 #include "SimReportwnFrm.h"
 #include "SimSettings.h"
 #include "SimstatusFrm.h"
+#include <QApplication>
 
 namespace quillon {
 
@@ -98,6 +99,7 @@ void TQL7FrameWnd::CutRecording() {
 }
 
 void TQL7FrameWnd::ShowStatus(const std::string& caption, int32_t endTime) {
+    reportsAwaitUser = false; // those of the former recording
     scheduler.ClearCountInfo();
     statusWindow->Show(caption, endTime);
     statusWindow->UpdateWnd(scheduler);
@@ -181,10 +183,14 @@ TQL7FrameWnd::Results TQL7FrameWnd::RecordBeforeResults(eSchedState wanted) {
     if (!scheduler.IsSeedingOrRecording()) {
         const bool hasFormer = scheduler.DataAvailable();
         if (hasFormer && !IsSavedAnew()) return Results::Ready;
-        const char* question = reports ? "To create reports, MOE data for all intervals must be "
-                                         "recorded.  Click OK to record data now?"
-                                       : "To show static graphics, MOE data for all intervals must "
-                                         "be recorded.  Click OK to record data now?";
+        const char* question =
+            hasFormer ? "The network, or a data file that it reads, has changed since it was "
+                        "recorded.  Click OK to record it anew now, or Cancel to see the results "
+                        "that there are."
+            : reports ? "To create reports, MOE data for all intervals must be recorded.  Click OK "
+                        "to record data now?"
+                      : "To show static graphics, MOE data for all intervals must be recorded.  "
+                        "Click OK to record data now?";
         // Nobody loses recordings for an answer that he gave when there were none.
         const int answer = hasFormer ? Prompts().Message({question, mtInformation, mbOK | mbCancel})
                                      : DontAskMessageDlg(question, mtInformation, mbOK | mbCancel,
@@ -205,11 +211,30 @@ void TQL7FrameWnd::CreateReports() {
     if (results != Results::AfterRecording && scheduler.mFileIsReady) RunReportSetup();
 }
 
-// Not from within the scheduler's work, which the dialog may start anew.
+// Who has waited for results gets them, whatever has been saved meanwhile.
+void TQL7FrameWnd::TellOfChanges() {
+    SetStatus(IsSavedAnew() ? "The network has changed since this was recorded" : "");
+}
+
+// As in the editor, which is another window of this program
+bool TQL7FrameWnd::UserIsElsewhere() const {
+    const QWidget* active = QApplication::activeWindow();
+    if (!active) return false;
+    while (active && active != this) active = active->parentWidget();
+    return !active;
+}
+
+// The dialog would take the keys of who types elsewhere, so it waits until he turns to this window.
 void TQL7FrameWnd::ShowReportSetup() {
-    ClearStatus();
-    QTimer::singleShot(
-        0, this, [this] { Steer([this] { IsSavedAnew() ? CreateReports() : RunReportSetup(); }); });
+    TellOfChanges();
+    reportsAwaitUser = UserIsElsewhere();
+    if (reportsAwaitUser) return QApplication::alert(this);
+    // not from within the scheduler's work, which the dialog may start anew
+    QTimer::singleShot(0, this, [this] {
+        Steer([this] {
+            if (scheduler.DataAvailable()) RunReportSetup();
+        });
+    });
 }
 
 void TQL7FrameWnd::RunReportSetup() {
