@@ -112,10 +112,11 @@ fs::path PlaceOfStored(std::string_view stored, const fs::path& folder) {
     return beside.empty() ? meant : beside;
 }
 
-void RetellPaths(IniFile& settings, const fs::path& former) {
+void RetellPaths(IniFile& settings, const std::vector<std::string>& sections,
+                 const fs::path& former) {
     const fs::path folder = settings.FileName().parent_path();
     IniFile::Batch batch(settings);
-    for (const std::string& section : settings.ReadSections())
+    for (const std::string& section : sections)
         for (const std::string& key : settings.ReadSection(section)) {
             const std::string text = settings.ReadString(section, key);
             if (!text.starts_with('/')) continue;

@@ -28,8 +28,9 @@ std::filesystem::path ResolveStoredPath(std::string_view stored,
 // the folder is there in which it was chosen, it is not looked for by its name alone.
 std::filesystem::path PlaceOfStored(std::string_view stored, const std::filesystem::path& folder);
 
-// After settings have come from the folder `former`, so that their paths mean the same files.
-void RetellPaths(IniFile& settings, const std::filesystem::path& former);
+// After these sections have come from the folder `former`, so that their paths mean the same files.
+void RetellPaths(IniFile& settings, const std::vector<std::string>& sections,
+                 const std::filesystem::path& former);
 
 // The files of a folder that a name with one "*" matches, in any case; by name, without hidden
 // ones.

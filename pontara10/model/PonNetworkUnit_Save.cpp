@@ -170,7 +170,8 @@ void TCNetwork::SaveSideSettings(const std::filesystem::path& name) {
     mNetBackObjList.WriteToSTX(settings, kBackgroundSection);
     settings.WriteInteger(kBackgroundSection, "CenterX", mSceneCenter.x);
     settings.WriteInteger(kBackgroundSection, "CenterY", mSceneCenter.y);
-    RetellPaths(settings, settings.FileName().parent_path()); // those of earlier versions
+    // those of earlier versions
+    RetellPaths(settings, settings.ReadSections(), settings.FileName().parent_path());
     if (!batch.Finish())
         mHost->Warn("The backgrounds could not be saved. " + FromDisplay(settings.Error()));
 }

@@ -240,22 +240,25 @@ std::filesystem::path TCNetwork::SideSettingsPath(const std::filesystem::path& n
     return std::filesystem::path(network).replace_extension(settings);
 }
 
-// Only the content is copied: the copy belongs to its user, however the original is protected. Who
-// has been opened without settings, as from a mail, keeps those of the network that he replaces;
-// a new one starts without any.
+// Section by section: who was opened without settings, as from a mail, has only some since, and
+// keeps the others of the network that he replaces. A new network starts without any of those.
 bool TCNetwork::CopySideSettings(const std::filesystem::path& from,
                                  const std::filesystem::path& to) {
-    const std::filesystem::path source = SideSettingsPath(from), copy = SideSettingsPath(to);
-    if (source == copy) return false;
+    const IniFile source(SideSettingsPath(from));
+    IniFile copy(SideSettingsPath(to));
+    if (source.FileName() == copy.FileName()) return false;
     std::error_code ignored;
-    if (std::filesystem::exists(source, ignored)) {
-        if (!ReplaceFile(copy, ReadWholeFile(source)).empty()) return false;
-        IniFile settings(copy);
-        RetellPaths(settings, source.parent_path());
-        return true;
+    if (from.empty()) std::filesystem::remove(copy.FileName(), ignored);
+    if (!source.Exists()) return false;
+    const std::vector<std::string> sections = source.ReadSections();
+    IniFile::Batch batch(copy);
+    for (const std::string& section : sections) {
+        copy.EraseSection(section);
+        for (const std::string& key : source.ReadSection(section))
+            copy.WriteString(section, key, source.ReadString(section, key));
     }
-    if (from.empty()) std::filesystem::remove(copy, ignored);
-    return false;
+    RetellPaths(copy, sections, source.FileName().parent_path());
+    return batch.Finish();
 }
 
 IniFile TCNetwork::CreateNetIniFileObject() const {
