@@ -57,7 +57,7 @@ bool TCNetwork::ZoneInList(const std::string& zone, const std::string& zones) {
     if (zones == "%any%") return true;
     for (std::size_t start = 0;;) {
         const auto comma = zones.find(',', start);
-        if (SameText(Trim(zones.substr(start, comma - start)), Trim(zone))) return true;
+        if (SameText(zones.substr(start, comma - start), zone)) return true;
         if (comma == std::string::npos) return false;
         start = comma + 1;
     }

@@ -58,7 +58,7 @@ TEST_F(OptimisationDialogs, OffsetsRunInTheChosenZoneAndCancelKeepsTheChoices) {
 // nothing nor a part.
 TEST_F(OptimisationDialogs, AZoneThatIsNotThereIsNamed) {
     for (const auto& [typed, missing] :
-         {std::pair{"Centre", "\"Centre\""}, {"West,East,Easter", "\"Easter\""}}) {
+         {std::pair{"Centre", "\"Centre\""}, {"West, East", "\" East\""}}) {
         ScriptedPrompts prompts{{mrOk}, {mrOk}};
         TOptOffsetWnd offsets(nullptr, net);
         offsets.scope->ZoneRad->setChecked(true);
@@ -73,11 +73,8 @@ TEST_F(OptimisationDialogs, AZoneThatIsNotThereIsNamed) {
         EXPECT_EQ(offsets.result() + cycles.result(), 0);
     }
     TOptOffsetWnd dialog(nullptr, net);
-    dialog.scope->ZoneList->setCurrentText("West, East");
-    dialog.scope->ZoneRad->setChecked(true);
-    EXPECT_TRUE(dialog.scope->Stands(net));
-    EXPECT_TRUE(net.NodeInZone(4, dialog.scope->Zone()));
     dialog.scope->ZoneList->setCurrentText("West,East");
+    dialog.scope->ZoneRad->setChecked(true);
     dialog.scope->Store(net);
     EXPECT_EQ(net.mNetworkCurZone.str(), "West,East");
     dialog.scope->ZoneList->setCurrentText("West,East2");
