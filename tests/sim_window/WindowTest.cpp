@@ -329,6 +329,37 @@ TEST_F(SimWindow, WhoHasWaitedForResultsGetsThemAndKeepsHisKeys) {
     EXPECT_EQ(reports, 2);
 }
 
+TEST_F(SimWindow, AWishForReportsEndsWithItsNetwork) {
+    FinishRecording();
+    for (const char* kind : {".pon", ".hst", ".sim"})
+        copy_file(File(kind), folder / ("other" + std::string(kind)));
+    Trigger("dxbRecord");
+    Trigger("dxbCreateReports");
+    QWidget editor;
+    editor.show();
+    editor.activateWindow();
+    FinishRecording();
+    const ReportReader reader;
+    window->TakeOverFile(folder / "other.pon");
+    for (int round = 0; round < 9; ++round) QApplication::processEvents();
+    EXPECT_TRUE(Sim().DataAvailable());
+    EXPECT_EQ(reader.reports, 0);
+}
+
+TEST_F(SimWindow, NewCountsAreRecordedInTheRunThatIsShown) {
+    FinishRecording();
+    InNextDialog<TRecordMult>([](TRecordMult& dialog) { dialog.numRUns->SetValue(2); });
+    Trigger("dxbRuns");
+    FinishRecording();
+    Bar().onRun(2);
+    PutFile(folder / "VOLUME.CSV", "");
+    Sim().bVolData = true;
+    Trigger("dxbRecord");
+    FinishRecording();
+    EXPECT_EQ(Sim().OpenRunIndex(), 0);
+    EXPECT_EQ(Bar().runSelector->currentText(), "");
+}
+
 TEST_F(SimWindow, WhoRecordsGoesOnLookingWhereHeDoes) {
     RecordAndStandAt(20);
     window->MapPanel1->SetPos({48'123, 51'234}, 23);

@@ -108,7 +108,7 @@ void TQL7FrameWnd::DragMapClick() {
 void TQL7FrameWnd::changeEvent(QEvent* event) {
     if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
         MapPanel1->SetLineStat(lsReady);
-        if (std::exchange(reportsAwaitUser, false)) ShowReportSetup();
+        if (reportsAwaitUser) ShowReportSetup();
     }
     QWidget::changeEvent(event);
 }

@@ -26,6 +26,7 @@ void TQL7FrameWnd::OpenNetworkFile(const fs::path& file, Update update) {
         return OpenBtnClick();
     }
     const Hold hold(*this);
+    if (!IsOpen(file)) reportsAwaitUser = false;
     scheduler.StopScheduler();
     const bool quick = update != Update::Rebuild && CanGoOnWith(file);
     const SIM_FileMode history = update == Update::ToRecord ? SIM_WRITE_FILE : SIM_READ_FILE;
@@ -106,10 +107,12 @@ bool TQL7FrameWnd::IsSavedAnew() const {
 bool TQL7FrameWnd::TakeSavedNetwork() {
     if (!scheduler.IsSeedingOrRecording() && IsSavedAnew()) {
         const fs::path file = mQuillonFrameNet.NetworkFileName;
-        if (mFileStamp.IsReplaced(file))
+        if (mFileStamp.IsReplaced(file)) {
             OpenNetworkFile(file, Update::ToRecord);
-        else
+        } else {
             scheduler.SeedWithNewData();
+            FillRunCombo();
+        }
     }
     return scheduler.mFileIsReady;
 }

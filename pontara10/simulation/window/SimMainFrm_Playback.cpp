@@ -227,12 +227,13 @@ bool TQL7FrameWnd::UserIsElsewhere() const {
 // The dialog would take the keys of who types elsewhere, so it waits until he turns to this window.
 void TQL7FrameWnd::ShowReportSetup() {
     TellOfChanges();
-    reportsAwaitUser = UserIsElsewhere();
-    if (reportsAwaitUser) return QApplication::alert(this);
+    reportsAwaitUser = true;
+    if (UserIsElsewhere()) return QApplication::alert(this);
     // not from within the scheduler's work, which the dialog may start anew
     QTimer::singleShot(0, this, [this] {
         Steer([this] {
-            if (scheduler.DataAvailable()) RunReportSetup();
+            if (std::exchange(reportsAwaitUser, false) && scheduler.DataAvailable())
+                RunReportSetup();
         });
     });
 }
