@@ -70,6 +70,8 @@ public:
 
     // Zones; "%any%" is every zone, a list is separated by ","
     std::vector<std::string> ListZones() const;
+    std::optional<std::string> MissingZone(const std::string& zones) const; // that nobody is in
+    void RememberZones(const std::string& zones); // as those that were chosen last
     bool NodeInZone(int node, const std::string& zones) const;
     static bool ZoneInList(const std::string& zone, const std::string& zones);
     bool IsIntInScope(int node, const std::string& zones, int current) const;

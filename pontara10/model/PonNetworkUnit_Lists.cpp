@@ -53,6 +53,25 @@ std::vector<std::string> TCNetwork::ListZones() const {
     return zones;
 }
 
+std::optional<std::string> TCNetwork::MissingZone(const std::string& zones) const {
+    const std::vector<std::string> all = ListZones();
+    for (std::size_t start = 0; zones != "%any%";) {
+        const auto comma = zones.find(',', start);
+        const std::string name = zones.substr(start, comma - start);
+        const auto isIt = [&](const auto& zone) { return ZoneInList(zone, name); };
+        if (std::ranges::none_of(all, isIt)) return name;
+        if (comma == std::string::npos) break;
+        start = comma + 1;
+    }
+    return std::nullopt;
+}
+
+void TCNetwork::RememberZones(const std::string& zones) {
+    constexpr std::size_t kMost = sizeof mNetworkCurZone.characters;
+    constexpr const char* kEllipsis = "\x85"; // or a shorter list could be taken the next time
+    mNetworkCurZone = zones.size() > kMost ? zones.substr(0, kMost - 1) + kEllipsis : zones;
+}
+
 bool TCNetwork::ZoneInList(const std::string& zone, const std::string& zones) {
     if (zones == "%any%") return true;
     for (std::size_t start = 0;;) {

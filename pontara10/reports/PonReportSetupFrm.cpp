@@ -200,7 +200,7 @@ void TfrmReportSetup::TakeControls() {
     FReportInfo.FReportNodeId = scope->Node();
     FReportInfo.FReportApproachId = 0;
     FReportInfo.FCurZone = scope->Zone();
-    FReportWnNetwork.mNetworkCurZone = scope->ZoneText();
+    FReportWnNetwork.RememberZones(scope->ZoneText());
 }
 
 // ---- making the report ----
@@ -230,6 +230,10 @@ void TfrmReportSetup::Choose(Wanted output) {
     if (tvReport->Chosen().empty()) {
         Prompts().Message({output == Wanted::Preview ? "Please select a report to preview."
                                                      : "Please select a report to print."});
+        return;
+    }
+    if (const auto missing = FReportWnNetwork.MissingZone(scope->Zone())) {
+        Prompts().Message({"There is no zone \"" + *missing + "\"."});
         return;
     }
     TakeControls();

@@ -541,7 +541,7 @@ TEST_F(Reports, SomebodyElsesNetworkIsReportedWithoutAWordAboutItsFolder) {
 // Neither is there a roundabout nor is an arterial marked, and a study's report is no text.
 TEST_F(Reports, TheDialogTellsWhatHasNothingToPrintAndStays) {
     TfrmReportSetup dialog(nullptr, net, reportHost);
-    ScriptedPrompts prompts{{}, {}, {}, {.files = {folder / "chosen.txt"}}};
+    ScriptedPrompts prompts{{}, {}, {}, {}, {.files = {folder / "chosen.txt"}}};
     const auto choose = [&](const char* group, const char* report, Qt::KeyboardModifiers held) {
         auto* tree = dialog.findChild<QTreeWidget*>();
         for (QTreeWidgetItem* item : tree->findItems(report, Qt::MatchRecursive))
@@ -561,12 +561,20 @@ TEST_F(Reports, TheDialogTellsWhatHasNothingToPrintAndStays) {
         saveText();
         EXPECT_TRUE(dialog.isVisible());
         choose("Intersection", "Volumes", Qt::ControlModifier);
+        ReportScopeBox* scope = nullptr;
+        for (QGroupBox* box : dialog.findChildren<QGroupBox*>())
+            if (auto* found = dynamic_cast<ReportScopeBox*>(box)) scope = found;
+        scope->ZoneRad->setChecked(true);
+        scope->ZoneList->setEditText(",NORTH"); // one of these is there
+        saveText();
+        scope->NetRad->setChecked(true);
         saveText();
     });
     dialog.Show(0);
-    ASSERT_EQ(prompts.asked.size(), 4u);
+    ASSERT_EQ(prompts.asked.size(), 5u);
+    EXPECT_EQ(prompts.asked[2], "There is no zone \"NORTH\".");
     EXPECT_THAT(prompts.asked[0], HasSubstr("not saved as text"));
-    for (const int question : {1, 2}) {
+    for (const int question : {1, 3}) {
         EXPECT_THAT(prompts.asked[question],
                     HasSubstr("HCM 6th Roundabout, Detail: There is no roundabout."));
         EXPECT_THAT(prompts.asked[question], HasSubstr("No arterial is marked in its options."));

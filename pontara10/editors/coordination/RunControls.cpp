@@ -40,27 +40,17 @@ std::string ScopeBox::Zone() const {
 }
 
 std::string ScopeBox::Store(TCNetwork& net) const {
-    constexpr std::size_t kMost = sizeof net.mNetworkCurZone.characters;
-    constexpr const char* kEllipsis = "\x85"; // or a shorter list could run the next time
-    std::string zones = ZoneRad->isChecked() ? Zone() : "";
-    if (zones.size() > kMost) zones.replace(kMost - 1, std::string::npos, kEllipsis);
-    net.mNetworkCurZone = zones;
+    net.RememberZones(ZoneRad->isChecked() ? Zone() : "");
     return Zone();
 }
 
 bool ScopeBox::Stands(const TCNetwork& net) {
-    if (!ZoneRad->isChecked()) return true;
-    const std::vector<std::string> zones = net.ListZones();
-    for (const QString& part : ZoneList->currentText().split(',')) {
-        const std::string name = StoredText(part);
-        const auto isIt = [&](const auto& zone) { return TCNetwork::ZoneInList(zone, name); };
-        if (std::ranges::any_of(zones, isIt)) continue;
-        Prompts().Message({"There is no zone \"" + name + "\"."});
-        ZoneList->setFocus();
-        ZoneList->lineEdit()->selectAll();
-        return false;
-    }
-    return true;
+    const auto missing = net.MissingZone(Zone());
+    if (!missing) return true;
+    Prompts().Message({"There is no zone \"" + *missing + "\"."});
+    ZoneList->setFocus();
+    ZoneList->lineEdit()->selectAll();
+    return false;
 }
 
 // ---- while it runs ----

@@ -226,7 +226,7 @@ void TNetSettings::StoreSettings() {
 
 std::string TNetSettings::ApplyScope() {
     const std::string zone = ZoneRad->isChecked() ? StoredText(ZoneList->currentText()) : "";
-    FNetwork.mNetworkCurZone = zone;
+    FNetwork.RememberZones(zone);
     return ZoneRad->isChecked() ? zone : "%any%";
 }
 

@@ -232,7 +232,7 @@ void TDataAcc::StorePageSettings(Sync sync) {
     if (!net) return;
     curZone = ZoneRad->isChecked() ? TextOf(ZoneList) : "%any%";
     curI = IntRad->isChecked() ? IntList->currentData().toInt() : 0;
-    net->mNetworkCurZone = NetRad->isChecked() ? "" : TextOf(ZoneList);
+    net->RememberZones(NetRad->isChecked() ? "" : TextOf(ZoneList));
     if (shownPage == ReadVolume) StoreReadVolumeSettings();
     if (shownPage == WriteVolume) StoreWriteVolumeSettings();
     if (shownPage == Timing && sync == Sync::ScenarioFollows)
