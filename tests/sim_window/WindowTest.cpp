@@ -310,6 +310,14 @@ TEST_F(SimWindow, WhoHasWaitedForResultsGetsThemAndKeepsHisKeys) {
     Trigger("dxbCreateReports");
     finishWhileHeIsIn(*window);
     EXPECT_EQ(reports, 2);
+    Trigger("dxbRecord");
+    Trigger("dxbCreateReports");
+    QApplication::setActiveWindow(nullptr); // another program is in front
+    FinishRecording();
+    for (int round = 0; round < 9; ++round) QApplication::processEvents();
+    EXPECT_EQ(reports, 2);
+    turnTo(*window);
+    EXPECT_EQ(reports, 3);
 
     Trigger("dxbRecord");
     window->AskForStatics(mdSpeed, 1);
@@ -326,7 +334,7 @@ TEST_F(SimWindow, WhoHasWaitedForResultsGetsThemAndKeepsHisKeys) {
     window->TakeOverFile(File(".pon")); // so that recording is gone, and the wish with it
     finishWhileHeIsIn(*window);
     EXPECT_TRUE(Sim().DataAvailable());
-    EXPECT_EQ(reports, 2);
+    EXPECT_EQ(reports, 3);
 }
 
 TEST_F(SimWindow, AWishForReportsEndsWithItsNetwork) {

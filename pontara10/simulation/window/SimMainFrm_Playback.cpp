@@ -216,10 +216,9 @@ void TQL7FrameWnd::TellOfChanges() {
     SetStatus(IsSavedAnew() ? "The network has changed since this was recorded" : "");
 }
 
-// As in the editor, which is another window of this program
+// As in the editor, which may be a window of this program or one of its own
 bool TQL7FrameWnd::UserIsElsewhere() const {
     const QWidget* active = QApplication::activeWindow();
-    if (!active) return false;
     while (active && active != this) active = active->parentWidget();
     return !active;
 }
