@@ -318,6 +318,17 @@ TEST_F(SimWindow, WhoHasWaitedForResultsGetsThemAndKeepsHisKeys) {
     EXPECT_EQ(reports, 2);
     turnTo(*window);
     EXPECT_EQ(reports, 3);
+    {
+        QDialog ownDialog(window.get()); // such as the one that finds an intersection
+        ownDialog.setModal(true);
+        ownDialog.show();
+        Trigger("dxbRecord");
+        Trigger("dxbCreateReports");
+        finishWhileHeIsIn(ownDialog);
+        EXPECT_EQ(reports, 3);
+    }
+    turnTo(*window);
+    EXPECT_EQ(reports, 4);
 
     Trigger("dxbRecord");
     window->AskForStatics(mdSpeed, 1);
@@ -334,7 +345,7 @@ TEST_F(SimWindow, WhoHasWaitedForResultsGetsThemAndKeepsHisKeys) {
     window->TakeOverFile(File(".pon")); // so that recording is gone, and the wish with it
     finishWhileHeIsIn(*window);
     EXPECT_TRUE(Sim().DataAvailable());
-    EXPECT_EQ(reports, 3);
+    EXPECT_EQ(reports, 4);
 }
 
 TEST_F(SimWindow, AWishForReportsEndsWithItsNetwork) {

@@ -216,11 +216,12 @@ void TQL7FrameWnd::TellOfChanges() {
     SetStatus(IsSavedAnew() ? "The network has changed since this was recorded" : "");
 }
 
-// As in the editor, which may be a window of this program or one of its own
+// As in the editor, which may be a window of this program or one of its own, or in a dialog of the
+// simulation. Its lists of what was found are no such place.
 bool TQL7FrameWnd::UserIsElsewhere() const {
     const QWidget* active = QApplication::activeWindow();
-    while (active && active != this) active = active->parentWidget();
-    return !active;
+    while (active && active != this && !active->isModal()) active = active->parentWidget();
+    return active != this;
 }
 
 // The dialog would take the keys of who types elsewhere, so it waits until he turns to this window.
