@@ -173,7 +173,8 @@ std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style
         return "Read Volumes, No Intersections Read." + leftOut;
     }
     if (hour = net.dataTimeFrom; hour < 0 && file.end - file.begin <= 60) hour = file.begin;
-    lastDay = file.lastDay < 0 && wanted.date1 == wanted.date2 ? wanted.date1 : file.lastDay;
+    days = file.days == std::set{-1} && wanted.date1 == wanted.date2 ? std::set{wanted.date1}
+                                                                     : file.days;
     return "Read Volumes, " + std::to_string(file.IntCounts.size()) + " of " +
            std::to_string(net.CountIntersections()) + " Intersections Read. " +
            std::to_string(records) + " Records." + leftOut;

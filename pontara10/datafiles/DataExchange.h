@@ -2,6 +2,7 @@
 #include "DataFilePlaces.h"
 #include "PonIntCountUnit.h"
 #include "PonTextDataUnit.h"
+#include <set>
 
 class TSNetwork;
 
@@ -35,7 +36,7 @@ public:
     std::string WriteLayout(const Path& file);
     int Records() const { return records; } // that the last one has found or written
     // Of the counts that were read; -1 when it isn't known.
-    int LastDay() const { return lastDay; }
+    const std::set<int>& Days() const { return days; }
     int Hour() const { return hour; } // its begin
 
 private:
@@ -45,5 +46,6 @@ private:
 
     TSNetwork& net;
     TTextFilter scope;
-    int records = 0, lastDay = -1, hour = -1;
+    int records = 0, hour = -1;
+    std::set<int> days{-1};
 };

@@ -114,6 +114,17 @@ TEST_F(DataAccess, DateAndHourFollowWhatIsRead) {
         access.Read();
         EXPECT_EQ(std::pair(+net.dataTime, +net.dataTimeDisp), std::pair(435, 435));
     }
+
+    net.dataDate = net.dataDateDisp = 42000;
+    PutFile(folder / "VOLUME.CSV", "60 Minute Counts\nDATE,TIME,INTID,NBT\n"
+                                   "3/14/2016,0700,5,300\n3/15/2016,0700,5,340\n");
+    access.Read();
+    EXPECT_EQ(+net.dataDateDisp, kPiDay + 1);
+    access.TabbedNotebook1->setCurrentIndex(TDataAcc::WriteVolume);
+    access.Write();
+    for (const char* counted : {"3/14/2016,0700,5,,300,", "3/15/2016,0700,5,,340,"})
+        EXPECT_THAT(FileContent(folder / "VOLUME.CSV"), testing::HasSubstr(counted))
+            << "their average takes the place of none";
     net.mNetworkIsChanged = false;
 }
 

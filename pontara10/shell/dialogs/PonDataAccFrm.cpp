@@ -330,7 +330,7 @@ void TDataAcc::ReadScenario() {
         throw;
     }
     if (exchange.Records() == 0) static_cast<NetworkBlock&>(*net) = before;
-    if (exchange.LastDay() >= 0) FollowCounts(exchange.LastDay());
+    if (*exchange.Days().rbegin() >= 0) FollowCounts(exchange.Days());
     if (exchange.Hour() >= 0)
         net->dataTimeDisp = net->dataTime = static_cast<int16_t>(exchange.Hour());
     if (ScenarioNow() != former || net->dataDateDisp != before.dataDateDisp)
@@ -340,14 +340,16 @@ void TDataAcc::ReadScenario() {
     ShowStatus(outcome);
 }
 
-// A date in the future is that of a projection, unless it came with counts itself.
-void TDataAcc::FollowCounts(int day) {
-    const auto followed = [&](double date) {
+// A date in the future is that of a projection, unless it came with counts itself. What several
+// days have given is written as today's: it must not replace the last one's own counts.
+void TDataAcc::FollowCounts(const std::set<int>& days) {
+    const auto followed = [&](double date, int day) {
         return date > Now() && date != countedDay ? date : day;
     };
-    net->dataDate = followed(net->dataDate);
-    net->dataDateDisp = static_cast<int32_t>(followed(net->dataDateDisp));
-    countedDay = day;
+    const int last = *days.rbegin(), today = static_cast<int>(Now());
+    net->dataDate = followed(net->dataDate, days.size() > 1 ? today : last);
+    net->dataDateDisp = static_cast<int32_t>(followed(net->dataDateDisp, last));
+    countedDay = last;
 }
 
 void TDataAcc::Write() {

@@ -66,7 +66,7 @@ private:
     bool ScopeIsChosen();
     void ChangePage(Page next);
     void ReadScenario();
-    void FollowCounts(int day);
+    void FollowCounts(const std::set<int>& days);
     void LoadPageSettings();
     void LoadVolumeSettings();
     void StorePageSettings(Sync sync);
