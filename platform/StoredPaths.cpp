@@ -64,7 +64,7 @@ struct Places {
 
     Places(std::string_view stored, const fs::path& folder) {
         std::string text = PathAsWritten(stored).string();
-        std::ranges::replace(text, '\\', '/');
+        if (!Exists(folder / text)) std::ranges::replace(text, '\\', '/');
         if (text.size() > 1 && text[1] == ':') text.erase(0, text.find_last_of("/:") + 1);
         if (const std::size_t way = text.find(kWay); way != std::string::npos)
             own = (folder / text.substr(way + kWay.size())).lexically_normal();
@@ -84,9 +84,10 @@ struct Places {
 
 std::string StoredPath(const fs::path& file, const fs::path& folder) {
     std::string path = file.string();
-    const std::string way = file.lexically_relative(folder).string();
+    const fs::path from = folder.lexically_normal(); // a terminal may have called it "../Elm"
+    const std::string way = file.lexically_normal().lexically_relative(from).string();
     if (path.find(kWay) == std::string::npos && !way.empty() && !way.starts_with("../.."))
-        path = folder.string() + std::string(kWay) + way;
+        path = from.string() + std::string(kWay) + way;
     const std::string text = FromDisplay(path);
     return ToDisplay(text) == path ? text : path;
 }
@@ -118,6 +119,8 @@ void RetellPaths(IniFile& settings, const std::vector<std::string>& sections,
     IniFile::Batch batch(settings);
     for (const std::string& section : sections)
         for (const std::string& key : settings.ReadSection(section)) {
+            // headers and comments may look like paths
+            if (key.find("File") == std::string::npos && key != "VolDir") continue;
             const std::string text = settings.ReadString(section, key);
             if (!text.starts_with('/')) continue;
             if (folder == former && text.find(kWay) != std::string::npos) continue;

@@ -29,6 +29,7 @@ std::filesystem::path ResolveStoredPath(std::string_view stored,
 std::filesystem::path PlaceOfStored(std::string_view stored, const std::filesystem::path& folder);
 
 // After these sections have come from the folder `former`, so that their paths mean the same files.
+// A key that holds one has "File" in its name, or is "VolDir".
 void RetellPaths(IniFile& settings, const std::vector<std::string>& sections,
                  const std::filesystem::path& former);
 

@@ -1,6 +1,7 @@
 #include "DataFilePlaces.h"
 #include "IniFile.h"
 #include "PonNetworkUnit.h"
+#include "StoredPaths.h"
 #include "TemporaryFolder.h"
 #include <gtest/gtest.h>
 
@@ -149,6 +150,29 @@ TEST(CopiedProjects, AlsoGoOnWithWhatWasChosenBeforeTheFirstSave) {
               root / "Elm 2/Counts/May.csv");
     EXPECT_EQ(DataFilePath(net, ReadVolumeDataPath(copied, "DataFile70", vsByDateCSV)),
               root / "Elm 2/Counts/V*.CSV");
+}
+
+TEST(CopiedProjects, KeepWhatIsPrintedOnTheirPages) {
+    const TemporaryFolder root;
+    TCNetwork net;
+    net.NetworkFileName = root / "Elm/Town.pon";
+    const std::string header = net.NetworkFileName.string();
+    IniFile settings = net.CreateNetIniFileObject();
+    fs::create_directories(root / "Elm/Evening");
+    settings.WriteString("Report", "Headers0", header);
+    ASSERT_TRUE(net.SaveFile(net.NetworkFileName));
+    ASSERT_TRUE(net.SaveFile(root / "Elm/Evening/Town.pon"));
+    for (const char* network : {"Elm/Town.pon", "Elm/Evening/Town.pon"})
+        EXPECT_EQ(
+            IniFile(TCNetwork::SideSettingsPath(root / network)).ReadString("Report", "Headers0"),
+            header);
+}
+
+TEST(CopiedProjects, MayHaveBeenOpenedByAnotherWay) {
+    const TemporaryFolder root;
+    for (const char* project : {"Elm", "Elm 2"}) PutFile(root / project / "Counts/May.csv", "");
+    const std::string stored = StoredPath(root / "Elm/Counts/May.csv", root / "Elm 2/../Elm");
+    EXPECT_EQ(ResolveStoredPath(stored, root / "Elm 2"), root / "Elm 2/Counts/May.csv");
 }
 
 TEST(CopiedProjects, MayHaveNamesInAnyLetters) {

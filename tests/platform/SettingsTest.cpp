@@ -130,12 +130,14 @@ TEST(Folders, StoredPathsAreFoundWhereverTheyWereWritten) {
     TemporaryFolder folder;
     PutFile(folder / "Textures/Brick Wall.bmp", "x");
     PutFile(folder / "Caf\xC3\xA9.png", "x");
+    PutFile(folder / "plans\\air.png", "x"); // unpacked by a program that knows no folders
     const struct {
         std::string stored, expected;
     } cases[] = {{"C:\\x\\BRICK.BMP", ""},
                  {"textures\\BRICK WALL.BMP", "Textures/Brick Wall.bmp"},
                  {"D:\\maps\\caf\xE9.PNG", "Caf\xC3\xA9.png"},
                  {(folder / "Textures/Brick Wall.bmp").string(), "Textures/Brick Wall.bmp"},
+                 {(folder / "plans\\air.png").string(), "plans\\air.png"},
                  {"", ""}};
     for (const auto& c : cases) {
         const fs::path found = ResolveStoredPath(c.stored, folder.path);
