@@ -157,7 +157,10 @@ void TCNetwork::TakeOverBackgrounds(const std::filesystem::path& replaced) {
             file = PlaceOfStored(StoredPath(file, former), replaced.parent_path());
     if (NetworkFileName.empty() || !mNetBackObjList.Empty() || !mNetBackObjList.away.empty())
         return;
-    mNetBackObjList.ReadFromSTX(IniFile(SideSettingsPath(replaced)), kBackgroundSection, *mHost);
+    const IniFile own = CreateNetIniFileObject(), theirs(SideSettingsPath(replaced));
+    if (own.FileName() != theirs.FileName() && own.ReadInteger(kBackgroundSection, "Number") > 0)
+        return; // they have been removed since
+    mNetBackObjList.ReadFromSTX(theirs, kBackgroundSection, *mHost);
     if (mNetBackObjList.Empty()) return; // nothing to calculate or draw anew
     NetTrans trans(*this, false);
     AddToNetworkCurChanges(NET_CHANGED_ATTACHED_DXF);

@@ -488,3 +488,15 @@ TEST(Files, OnlyANewNetworkReplacesSettingsByNone) {
         if (keeps) EXPECT_EQ(again.mNetBackObjList.GetBackObj(0).mBackObjRight, 400);
     }
 }
+
+TEST(Files, WhoHasRemovedHisPictureDoesNotGetThatOfTheReplacedFile) {
+    const TemporaryFolder folder;
+    const std::string settings = "[Back70:]\nNumber=1\nBackInfo0=2;air.jpg;0;300;400;0;1;1;0;0;\n";
+    for (const char* name : {"air.jpg", "Town AM.sim", "Town PM.sim"})
+        PutFile(folder / name, settings);
+    EditorNetwork editor;
+    editor.Line(0, 0, 500, 0);
+    editor.net.NetworkFileName = folder / "Town AM.pon";
+    ASSERT_TRUE(editor.SaveAs(folder / "Town PM.pon"));
+    EXPECT_TRUE(editor.net.mNetBackObjList.Empty());
+}
