@@ -3,6 +3,8 @@
 #include "IniFile.h"
 #include "SpreadsheetCells.h"
 #include <algorithm>
+#include <functional>
+#include <numeric>
 #include <QString>
 
 namespace fs = std::filesystem;
@@ -58,18 +60,17 @@ fs::path OnDisk(const fs::path& path) {
 
 // What a stored path may mean, the likeliest first
 struct Places {
-    fs::path own; // on the way from the settings; empty when none is told
+    fs::path folder; // of the settings
+    fs::path own;    // on the way from there; empty when none is told
     fs::path chosen;
-    fs::path beside; // its name in the settings' folder
 
-    Places(std::string_view stored, const fs::path& folder) {
+    Places(std::string_view stored, const fs::path& ofSettings) : folder(ofSettings) {
         std::string text = PathAsWritten(stored).string();
         if (!Exists(folder / text)) std::ranges::replace(text, '\\', '/');
         if (text.size() > 1 && text[1] == ':') text.erase(0, text.find_last_of("/:") + 1);
         if (const std::size_t way = text.find(kWay); way != std::string::npos)
             own = (folder / text.substr(way + kWay.size())).lexically_normal();
         chosen = (folder / text).lexically_normal();
-        beside = folder / chosen.filename();
     }
 
     // which may be yet to be written
@@ -77,6 +78,18 @@ struct Places {
         for (const fs::path& place : {own, chosen})
             if (const fs::path found = OnDisk(place); !found.empty()) return found;
         return Exists(own.parent_path()) ? own : chosen;
+    }
+
+    // The longest end of the chosen path that leads to a file from the settings' folder: both may
+    // have been moved before a way was told. Empty when none does.
+    fs::path Moved() const {
+        for (auto part = chosen.begin(); part != chosen.end(); ++part) {
+            const fs::path place =
+                std::accumulate(part, chosen.end(), folder, std::divides<fs::path>());
+            const fs::path found = Exists(place.parent_path()) ? OnDisk(place) : fs::path();
+            if (!found.empty()) return found;
+        }
+        return {};
     }
 };
 
@@ -100,17 +113,17 @@ fs::path PathAsWritten(std::string_view stored) {
 fs::path ResolveStoredPath(std::string_view stored, const fs::path& folder) {
     if (Trim(stored).empty()) return {};
     const Places places(stored, folder);
-    for (const fs::path& place : {places.own, places.chosen, places.beside})
+    for (const fs::path& place : {places.own, places.chosen})
         if (const fs::path found = OnDisk(place); !found.empty()) return found;
-    return {};
+    return places.Moved();
 }
 
 fs::path PlaceOfStored(std::string_view stored, const fs::path& folder) {
     const Places places(stored, folder);
     const fs::path meant = places.Meant();
     if (Exists(places.chosen.parent_path()) || !OnDisk(meant).empty()) return meant;
-    const fs::path beside = OnDisk(places.beside);
-    return beside.empty() ? meant : beside;
+    const fs::path moved = places.Moved();
+    return moved.empty() ? meant : moved;
 }
 
 void RetellPaths(IniFile& settings, const std::vector<std::string>& sections,

@@ -19,13 +19,13 @@ std::string StoredPath(const std::filesystem::path& file, const std::filesystem:
 // For one that isn't found, and for texts that are in UTF-8 anyway
 std::filesystem::path PathAsWritten(std::string_view stored);
 
-// The file that a stored path means, in any case and with either slash; last, one of its name in
-// `folder`. Empty when none of these exists.
+// The file that a stored path means, in any case and with either slash; last, one to which its end
+// leads from `folder`. Empty when none of these exists.
 std::filesystem::path ResolveStoredPath(std::string_view stored,
                                         const std::filesystem::path& folder);
 
 // The same for a file that may be yet to be written, or a pattern of names ("V*.CSV"). As long as
-// the folder is there in which it was chosen, it is not looked for by its name alone.
+// the folder is there in which it was chosen, it is not looked for by its end.
 std::filesystem::path PlaceOfStored(std::string_view stored, const std::filesystem::path& folder);
 
 // After these sections have come from the folder `former`, so that their paths mean the same files.

@@ -168,6 +168,17 @@ TEST(CopiedProjects, KeepWhatIsPrintedOnTheirPages) {
             header);
 }
 
+TEST(CopiedProjects, OfAnEarlierVersionFindTheirFilesAfterAMove) {
+    const TemporaryFolder root;
+    const fs::path project = root / "Elm Street";
+    for (const char* name : {"Counts/May.csv", "Counts/V260503.csv", "May.csv"})
+        PutFile(project / name, "");
+    for (const char* name : {"Counts/May.csv", "Counts/V*.CSV", "May.csv"})
+        EXPECT_EQ(PlaceOfStored((root / "Elm" / name).string(), project), project / name);
+    EXPECT_EQ(ResolveStoredPath((root / "Elm/Counts/May.csv").string(), project),
+              project / "Counts/May.csv");
+}
+
 TEST(CopiedProjects, MayHaveBeenOpenedByAnotherWay) {
     const TemporaryFolder root;
     for (const char* project : {"Elm", "Elm 2"}) PutFile(root / project / "Counts/May.csv", "");
