@@ -163,7 +163,7 @@ TEST_F(SimReports, TheSummarySaysWhichCountsAndTimingsWereMissing) {
     BuildStreet();
     scheduler.bVolData = scheduler.bTimeData = true;
     scheduler.dataFile = "moved.csv";
-    scheduler.dataTimeFile = "net.csv";
+    scheduler.dataTimeFile = "/jobs/Original/./net.csv"; // as a copy of that project tells its own
     scheduler.defPlanID = "AM";
     std::string plans = "PLANID,INTID,S2,S4,S6,S8,CL,OFF,REF\n";
     const std::pair<const char*, testing::Matcher<std::string>> cases[] = {
@@ -175,6 +175,8 @@ TEST_F(SimReports, TheSummarySaysWhichCountsAndTimingsWereMissing) {
         const std::string report = Report({rptOverall});
         EXPECT_THAT(report, timings);
         EXPECT_THAT(report, HasSubstr("\nRead Volumes for time = 7:00 am, No Intersections Read."));
+        EXPECT_THAT(report, HasSubstr("Volume counts from \"moved.csv\" data file(s)"));
+        EXPECT_THAT(report, HasSubstr("Timing data from \"" + File(".csv").string() + '"'));
     }
 }
 

@@ -1,4 +1,5 @@
 // The whole network in a few figures: the run, then each interval with its settings.
+#include "DataFilePlaces.h"
 #include "Dates.h"
 #include "NumberTexts.h"
 #include "SimHelpers.h"
@@ -18,6 +19,10 @@ constexpr int32_t kMinute = 600;
 
 std::string Quoted(const std::string& text) {
     return '"' + text + '"';
+}
+
+std::string QuotedFile(const TCNetwork& net, const std::string& stored) {
+    return Quoted(FromDisplay(ShownDataFile(net, stored)));
 }
 
 std::string AdjustmentsText(const TInterval& interval) {
@@ -65,8 +70,9 @@ public:
             writer.sa.AddLine(adjustments);
         if (schedule.bVolData) AddMissed(kReadVolumes, interval);
         if (schedule.bTimeData) {
-            writer.sa.AddLine("Timing data from " + Quoted(schedule.dataTimeFile) + " data file, " +
-                              "timing plan = " + Quoted(schedule.PlanOf(interval)) + ".");
+            writer.sa.AddLine("Timing data from " + QuotedFile(writer.net, schedule.dataTimeFile) +
+                              " data file, timing plan = " + Quoted(schedule.PlanOf(interval)) +
+                              ".");
             AddMissed(kReadTimings, interval);
         }
         if (interval.mIsRecordIntvl)
@@ -93,7 +99,8 @@ private:
             {"# of Recorded Intervals",
              std::to_string(schedule.mIntervalsNumber - schedule.nSeedIntvls())}};
         if (schedule.bVolData) {
-            rows.emplace_back("Volume counts from " + Quoted(schedule.dataFile) + " data file(s)",
+            rows.emplace_back("Volume counts from " + QuotedFile(writer.net, schedule.dataFile) +
+                                  " data file(s)",
                               "");
             rows.emplace_back("Volume date = " + DateToDisplayText(false, schedule.dataDate), "");
         }
