@@ -203,11 +203,12 @@ TEST_F(SimReports, AZoneCountsWhoCrossesItsBorder) {
     wanted->curZone = "Centre";
     wanted->section = sctApp;
     std::string total = Report(kAllMoes + rptMOE);
-    total = total.substr(total.find("Total Zone Performance"));
+    total = total.substr(total.find("Total Zone Performance (Centre)"));
     for (const char* row : {"Vehicles Entered|70\n", "Vehicles Exited|50\n", "Input Volume|570\n",
                             "Total Del/Veh (s)|20.0\n"}) // 1,340 s for 50 and the 17 still there
         EXPECT_THAT(total, HasSubstr(std::string("\n") + row));
 
+    EXPECT_THAT(Report(rptQueue), HasSubstr("Zone Summary (Centre)"));
     wanted->curZone = TReportInfo::kAnyZone;
     total = Report(kAllMoes + rptMOE);
     total = total.substr(total.find("Total Network Performance"));
@@ -252,7 +253,8 @@ TEST_F(SimReports, ABendOrAMinorStreetBetweenItsSignalsIsNoBorderOfAZone) {
     wanted->arts = {"Main St"};
     const std::string report = Report(kAllMoes + rptMOE + rptArterial);
     EXPECT_THAT(report, HasSubstr("\nVehicles Entered|107\nVehicles Exited|70\n"));
-    for (const char* row : {"Cross|3|", "\n|5|", "Minor|6|", "Cross|4|"})
+    for (const char* row :
+         {"Service: EB Main St, Zone A\n", "Cross|3|", "\n|5|", "Minor|6|", "Cross|4|"})
         EXPECT_THAT(report, HasSubstr(row));
     EXPECT_THAT(report, Not(HasSubstr("\n|8|")));
 }
@@ -371,6 +373,20 @@ TEST_F(SimReports, TheDialogAveragesTheChosenRunsAndLeavesTheShownOneAsItWas) {
     std::filesystem::remove(File(".txt"));
     wanted->fileNames = {File("-11.hst")};
     EXPECT_EQ(Report({rptOverall, rptMultiple}), "") << "no report of zeros";
+}
+
+TEST_F(SimReports, TheDialogNamesAZoneThatThereIsNotAndStays) {
+    BuildStreet();
+    net.NetNode(3)->mNodeZone = "Centre";
+    ScriptedPrompts prompts{{mrOk}};
+    InNextDialog<TfrmSimReportSetup>([](TfrmSimReportSetup& dialog) {
+        dialog.scope->ZoneRad->setChecked(true);
+        dialog.scope->ZoneList->setEditText("Centre,Edge");
+        InNextDialog<TfrmSimReportSetup>([](TfrmSimReportSetup& again) { again.reject(); });
+        dialog.done(static_cast<int>(TfrmSimReportSetup::Wanted::Text));
+    });
+    TfrmSimReportSetup(nullptr, scheduler).Show();
+    EXPECT_THAT(prompts.asked, testing::ElementsAre("There is no zone \"Edge\"."));
 }
 
 } // namespace

@@ -160,9 +160,11 @@ void BeginArterialTable(TReportWriter& writer, const std::string& title, int run
 void DoArterial(TReportWriter& writer, const std::string& arterial, const Direction& direction,
                 int interval) {
     const int runs = writer.Wants(rptArterialRuns) ? writer.nRuns() : 0;
+    const std::string& zone = writer.reportInfo.curZone;
     const std::string title =
         "Arterial Level of Service: " + std::string(kApproachNames[MainApproach(direction)]) + " " +
-        arterial + (writer.ByInterval() ? ", " + writer.IntervalLabel(interval) : "");
+        arterial + (zone == TReportInfo::kAnyZone ? "" : ", Zone " + zone) +
+        (writer.ByInterval() ? ", " + writer.IntervalLabel(interval) : "");
     const auto render = [&writer] {
         writer.sa.SetSectionBottom();
         writer.Render();

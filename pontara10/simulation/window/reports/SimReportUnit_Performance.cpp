@@ -299,8 +299,9 @@ void DoPerformanceReport(TReportWriter& writer) {
     total.MakeNet();
     total.AverageRuns(runs);
     WriteTotals(writer,
-                wanted.curZone == TReportInfo::kAnyZone ? "Total Network Performance"
-                                                        : "Total Zone Performance",
+                wanted.curZone == TReportInfo::kAnyZone
+                    ? "Total Network Performance"
+                    : "Total Zone Performance (" + wanted.curZone + ")",
                 total, runs > 0);
 }
 

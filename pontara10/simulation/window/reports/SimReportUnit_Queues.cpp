@@ -31,9 +31,10 @@ public:
     }
 
     void WriteSummary() {
-        const std::string scope =
-            writer.reportInfo.curZone == TReportInfo::kAnyZone ? "Network" : "Zone";
-        writer.BeginTable(scope + " Summary");
+        const std::string& zone = writer.reportInfo.curZone;
+        const std::string scope = zone == TReportInfo::kAnyZone ? "Network" : "Zone";
+        writer.BeginTable(scope + " Summary" +
+                          (zone == TReportInfo::kAnyZone ? "" : " (" + zone + ")"));
         writer.sa.NoColumnHeader();
         for (const int interval : writer.Intervals())
             writer.sa.AddLine(scope + " wide Queuing Penalty" + writer.IntervalSuffix(interval) +

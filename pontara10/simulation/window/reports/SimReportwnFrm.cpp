@@ -230,7 +230,7 @@ TfrmSimReportSetup::Wanted TfrmSimReportSetup::Show() {
         const auto wanted = static_cast<Wanted>(exec());
         if (wanted == Wanted::Nothing) return wanted;
         Collect();
-        if (wanted != Wanted::RecordNow && !AskForRuns()) continue;
+        if (wanted != Wanted::RecordNow && !(ZoneStands() && AskForRuns())) continue;
         KeepSelection();
         if (wanted == Wanted::RecordNow || MakeReport(wanted)) return wanted;
     }
@@ -244,6 +244,12 @@ void TfrmSimReportSetup::KeepSelection() {
         AddToSimActivityLog(scheduler.net, "Warning",
                             "The choice of reports could not be saved. " + MessageOf(error));
     }
+}
+
+bool TfrmSimReportSetup::ZoneStands() const {
+    const auto missing = scheduler.net.MissingZone(reportInfo.curZone);
+    if (missing) Prompts().Message({"There is no zone \"" + *missing + "\"."});
+    return !missing;
 }
 
 bool TfrmSimReportSetup::AskForRuns() {

@@ -39,6 +39,7 @@ private:
     void GroupListClick();
     void Collect();
     void KeepSelection();
+    bool ZoneStands() const; // or the user has been told which one there isn't
     bool AskForRuns();
     bool MakeReport(Wanted output); // false: back to the dialog
 
