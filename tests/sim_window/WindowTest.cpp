@@ -341,11 +341,49 @@ TEST_F(SimWindow, WhoHasWaitedForResultsGetsThemAndKeepsHisKeys) {
     Trigger("dxbCreateReports");
     finishWhileHeIsIn(editor);
     save(557);
-    prompts.answers = {{mrYes}};
-    window->TakeOverFile(File(".pon")); // so that recording is gone, and the wish with it
-    finishWhileHeIsIn(*window);
+    window->TakeOverFile(File(".pon"));
+    turnTo(*window);
+    EXPECT_EQ(reports, 5);
     EXPECT_TRUE(Sim().DataAvailable());
-    EXPECT_EQ(reports, 4);
+    prompts.answers = {{mrYes}};
+    window->TakeOverFile(File(".pon")); // now it takes what was saved
+    EXPECT_TRUE(Sim().IsSeeding());
+}
+
+// "OK" begins anew, with each run that was on its way; "Cancel" waits for the former results.
+TEST_F(SimWindow, WhoAsksForResultsWhileAFormerNetworkIsRecordedIsAskedAtOnce) {
+    const ReportReader reader;
+    int volume = 400, reports = 0;
+    for (const bool several : {false, true})
+        for (const bool asksForReports : {false, true})
+            for (const int answer : {mrCancel, mrOk}) {
+                SCOPED_TRACE(testing::Message() << several << asksForReports << answer);
+                FinishRecording();
+                for (const char* run : {"-1.hst", "-2.hst", "-3.hst"}) remove(File(run));
+                if (several)
+                    InNextDialog<TRecordMult>(
+                        [](TRecordMult& dialog) { dialog.numRUns->SetValue(3); });
+                Trigger(several ? "dxbRuns" : "dxbRecord");
+                Edit([&](NetworkBuilder& builder, TCNetwork&) {
+                    builder.Approach(300, "NB").GetLaneGroup(LN_THRU)->mLaneGroupVolume = ++volume;
+                });
+                prompts.answers = {{answer}};
+                asksForReports ? Trigger("dxbCreateReports") : window->AskForStatics(mdSpeed, 1);
+                EXPECT_TRUE(prompts.answers.empty());
+                FinishRecording();
+                window->activateWindow(); // a dialog was in front
+                for (int round = 0; round < 9; ++round) QApplication::processEvents();
+
+                const TCLaneGroup& movement =
+                    *Sim().net.NetNode(300)->GetLG(NetworkBuilder::Slot("NB"), LN_THRU);
+                EXPECT_EQ(movement.mLaneGroupVolume, answer == mrOk ? volume : volume - 1);
+                EXPECT_TRUE(Sim().DataAvailable());
+                for (int run = 1; run <= (several ? 3 : 0); ++run)
+                    EXPECT_TRUE(Sim().mHistoryManager.HoldsWholeRun(run)) << run;
+                EXPECT_EQ(reader.reports, reports += asksForReports);
+                if (!asksForReports)
+                    EXPECT_GT(CountPixels(Picture(), Sim().settings.congestionColours[0][2]), 50);
+            }
 }
 
 TEST_F(SimWindow, AWishForReportsEndsWithItsNetwork) {
@@ -411,7 +449,8 @@ TEST_F(SimWindow, OnlyItsUserSwitchesWhatIsRecordedBeside) {
     const ReportReader reader;
     Trigger("dxbCreateReports");
     FinishRecording();
-    QApplication::processEvents();
+    window->activateWindow(); // who returns gets them first
+    for (int round = 0; round < 9; ++round) QApplication::processEvents();
     for (const int run : {0, 1, 2}) EXPECT_TRUE(Sim().m3DHistoryManager.HoldsWholeRun(run)) << run;
 
     save(556);

@@ -431,14 +431,18 @@ void TScheduler::RecordMultiple(int runs, int firstRunIndex) {
 }
 
 void TScheduler::RecordForReports() {
+    // noted before the stop, which drops those of several that are not whole yet
+    std::set<int> runs = mRunsToRecord;
+    for (const auto& side : mSideRuns) runs.insert(side->Run());
+    for (const int run : mHistoryManager.ListRuns()) runs.insert(run);
+    if (IsSeedingOrRecording()) StopScheduler();
     if (!window.TakeSavedNetwork()) return;
-    std::vector<int> runs = mHistoryManager.ListRuns();
     std::erase_if(runs, [this](int run) {
         return run == OpenRunIndex() ? DataAvailable() : mHistoryManager.HoldsWholeRun(run);
     });
     if (runs.empty()) return StartRecordMode();
     StopScheduler();
-    RecordRuns(runs);
+    RecordRuns(std::vector(runs.begin(), runs.end()));
 }
 
 void TScheduler::RecordRuns(std::span<const int> runs) {

@@ -191,6 +191,7 @@ private:
     void ContinuousPlay1Click();
     bool UserIsElsewhere() const;
     enum class Results { Ready, AfterRecording, Declined };
+    void RecordForResults(bool reports);
     Results RecordBeforeResults(eSchedState wanted);
     void CreateReports();
     void RunReportSetup();

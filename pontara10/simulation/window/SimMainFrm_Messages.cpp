@@ -38,6 +38,7 @@ bool TQL7FrameWnd::TakeOverFile(const std::filesystem::path& file) {
     }
     const Hold hold(*this);
     ComeToFront();
+    if (reportsAwaitUser && IsOpen(file)) return true; // he gets them first
     if (IsUpToDate(file)) return true;
     OpenNetworkFile(file, Update::QuickIfPossible);
     const THistoryManager& history = scheduler.mHistoryManager;

@@ -178,11 +178,18 @@ void TQL7FrameWnd::ChooseRun(int run) {
 
 // ---- results ----
 
+void TQL7FrameWnd::RecordForResults(bool reports) {
+    if (reports || scheduler.bRecordingMultiple)
+        return RecordSeveral([this] { scheduler.RecordForReports(); });
+    if (scheduler.IsSeedingOrRecording()) scheduler.StopScheduler();
+    RecordBtnClick();
+}
+
 TQL7FrameWnd::Results TQL7FrameWnd::RecordBeforeResults(eSchedState wanted) {
     const bool reports = wanted == SHED_STATE_REPORT_WHEN_DONE;
-    if (!scheduler.IsSeedingOrRecording()) {
-        const bool hasFormer = scheduler.DataAvailable();
-        if (hasFormer && !IsSavedAnew()) return Results::Ready;
+    const bool records = scheduler.IsSeedingOrRecording();
+    const bool hasFormer = records || scheduler.DataAvailable();
+    if (!hasFormer || IsSavedAnew()) {
         const char* question =
             hasFormer ? "The network, or a data file that it reads, has changed since it was "
                         "recorded.  Click OK to record it anew now, or Cancel to see the results "
@@ -195,9 +202,11 @@ TQL7FrameWnd::Results TQL7FrameWnd::RecordBeforeResults(eSchedState wanted) {
         const int answer = hasFormer ? Prompts().Message({question, mtInformation, mbOK | mbCancel})
                                      : DontAskMessageDlg(question, mtInformation, mbOK | mbCancel,
                                                          reports ? "RecordSeed" : "StaticRecord");
-        if (answer != mrOk) return hasFormer ? Results::Ready : Results::Declined;
-        reports ? RecordSeveral([this] { scheduler.RecordForReports(); }) : RecordBtnClick();
+        if (answer != mrOk && !records) return hasFormer ? Results::Ready : Results::Declined;
+        if (answer == mrOk) RecordForResults(reports);
         if (!scheduler.IsSeedingOrRecording()) return Results::Declined;
+    } else if (!records) {
+        return Results::Ready;
     }
     scheduler.mSchedState += wanted;
     SetStatus(reports ? "Reports available after recording"
