@@ -111,6 +111,8 @@ bool MayReplace(const std::vector<std::filesystem::path>& files) {
     if (names.isEmpty()) return true;
     const char* question = names.size() == 1 ? " already exists.\nDo you want to replace it?"
                                              : " already exist.\nDo you want to replace them?";
-    return Prompts().Message({FromDisplay(names.join(", ").toStdString()) + question, mtWarning,
-                              mbYes | mbNo}) == mrYes;
+    return Prompts().Message({.text = FromDisplay(names.join(", ").toStdString()) + question,
+                              .type = mtWarning,
+                              .buttons = mbYes | mbNo,
+                              .defaultResult = mrNo}) == mrYes; // as in the file dialogs
 }

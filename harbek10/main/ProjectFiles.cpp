@@ -27,7 +27,10 @@ FilePrompt Prompt(std::vector<FileFilter> filters, const char* extension) {
 }
 
 bool MayWrite(const fs::path& file) {
-    return !Exists(file) || Confirm("File already exists! Overwrite?");
+    return !Exists(file) || Prompts().Message({.text = "File already exists! Overwrite?",
+                                               .type = mtConfirmation,
+                                               .buttons = mbYes | mbNo,
+                                               .defaultResult = mrNo}) == mrYes;
 }
 
 DocumentTexts ProjectTexts() {

@@ -81,13 +81,13 @@ TEST_F(TripProgram, NoCancelledOrFailedCommandLosesTheWork) {
     window.show();
     dm.DoAddPhase("Mine", dm.FProject.CurrentAlt);
     PutFile(folder / "bad.hbf", "<HARBEK9.0/>");
-    prompts.answers = {{mrYes}, {}, // close: no file chosen
-                       {mrYes}, {.files = {folder / "none/x.hbf"}},
+    prompts.answers = {{mrYes},  {}, // close: no file chosen
+                       {mrYes},  {.files = {folder / "none/x.hbf"}},
                        {mrOk}, // close: can't be written
-                       {mrYes}, {.files = {file}},
-                       {mrNo}, // New: won't overwrite
-                       {mrNo}, // New: the dialog is cancelled
-                       {mrNo},  {.files = {folder / "bad.hbf"}},
+                       {mrYes},  {.files = {file}},
+                       {mrNone}, // New: won't overwrite
+                       {mrNo},   // New: the dialog is cancelled
+                       {mrNo},   {.files = {folder / "bad.hbf"}},
                        {mrOk}}; // Open: damaged
     for (int twice = 0; twice < 2; ++twice) EXPECT_FALSE(window.close());
     Choose(window, "New");

@@ -211,7 +211,7 @@ TEST_F(Companions, TheWarrantProgramGetsTheVolumesOrTheLogSaysWhyNot) {
 
     editor->Item("dxbOstrel")->trigger(); // its own file is replaced without a question
     PutFile(folder / "Main.csv", "my counts");
-    const ScriptedPrompts prompts{{mrNo}, {mrYes}};
+    const ScriptedPrompts prompts{{mrNone}, {mrYes}};
     editor->Item("dxbOstrel")->trigger();
     EXPECT_EQ(FileContent(folder / "Main.csv"), "my counts");
     editor->Item("dxbOstrel")->trigger();

@@ -8,7 +8,7 @@
 class ScriptedPrompts : public IPrompts {
 public:
     struct Answer {
-        int result = mrCancel;
+        int result = mrCancel;                      // mrNone: Enter is pressed
         std::string text{};                         // for an input
         std::vector<std::filesystem::path> files{}; // for a file dialog; none: cancelled
         bool dontAskAgain = false;
@@ -25,7 +25,9 @@ public:
     int Message(const MessagePrompt& prompt) override {
         const Answer answer = Next(prompt.text);
         if (prompt.dontAskAgain) *prompt.dontAskAgain = answer.dontAskAgain;
-        return answer.result;
+        if (answer.result != mrNone) return answer.result;
+        return prompt.defaultResult != mrNone ? prompt.defaultResult
+                                              : DefaultResult(prompt.buttons);
     }
     bool Input(const std::string&, const std::string& question, std::string& value) override {
         const Answer answer = Next(question);

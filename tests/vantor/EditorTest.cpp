@@ -146,7 +146,7 @@ TEST_F(Editor, SavingSparesACardThatWasNeverLoadedAndTellsOfFailures) {
     window.Save();
     EXPECT_EQ(FileContent("5.mmu"), "a card");
     card.boxes[0]->click();
-    prompts.answers = {{mrNo}};
+    prompts.answers = {{mrNone}};
     window.Save();
     EXPECT_EQ(prompts.asked.back(), "5.mmu already exists.\nDo you want to replace it?");
     EXPECT_EQ(FileContent("5.mmu"), "a card");

@@ -97,9 +97,12 @@ public:
         std::error_code ignored;
         if (!fs::exists(file, ignored) || Settings().ReadString(kWritten, key) == Stamp())
             return true;
-        return Prompts().Message({FromDisplay(file.string()) +
-                                      " exists already.\nReplace it with the volumes for Ostrel?",
-                                  mtConfirmation, mbYes | mbNo}) == mrYes;
+        return Prompts().Message(
+                   {.text = FromDisplay(file.string()) +
+                            " exists already.\nReplace it with the volumes for Ostrel?",
+                    .type = mtConfirmation,
+                    .buttons = mbYes | mbNo,
+                    .defaultResult = mrNo}) == mrYes;
     }
     void Remember() const { Settings().WriteString(kWritten, key, Stamp()); }
 
