@@ -9,9 +9,11 @@ using Side = TdmData::CaptureSide;
 
 constexpr double kGreatestRate = 0.99, kGreatestEntry = 9999999999;
 
-QWidget* PageOf(QWidget* content) {
+QWidget* PageOf(const std::string& alternative, QWidget* content) {
     auto* page = new QWidget;
-    (new QVBoxLayout(page))->addWidget(content);
+    auto* rows = new QVBoxLayout(page);
+    rows->addWidget(PlainLabel(Shown("Current Alternative : " + alternative)));
+    rows->addWidget(content);
     return page;
 }
 
@@ -36,8 +38,9 @@ TfrmICConfig::TfrmICConfig(QWidget* owner, TdmData& module, Id alternative)
     SetUpMatrix(*sgTo, Side::Entering);
     SetUpLists();
     pages->addTab(RatesPage(), "Internal Capture Rates");
-    pages->addTab(PageOf(dbgProx), "Proximity");
-    pages->addTab(PageOf(dbgOcc), "Vehicle Occupancy");
+    const std::string name = dmData.DoGetAlternativeName(FCurrentAlt);
+    pages->addTab(PageOf(name, dbgProx), "Proximity");
+    pages->addTab(PageOf(name, dbgOcc), "Vehicle Occupancy");
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(pages);
     rows->addWidget(OkCancelButtons("OK", ""));

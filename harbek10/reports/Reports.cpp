@@ -144,9 +144,9 @@ TripReport TfrmReports::DoIntCaptureReport(const Scope& scope) {
     content.variables["Title"] =
         Shown("AM & PM Peak Hour" +
               (dmData.LacksCaptureRates(source) ? " - " + dmData.CaptureSourceLabel(source) : ""));
-    content.variables["ReportName"] =
-        Shown(scope.level == ResultLevel::Phase ? dmData.DoGetPhaseName(scope.phs)
-                                                : dmData.DoGetAlternativeName(scope.alt));
+    const std::string phase =
+        scope.level == ResultLevel::Phase ? " / " + dmData.DoGetPhaseName(scope.phs) : "";
+    content.variables["ReportName"] = Shown(dmData.DoGetAlternativeName(scope.alt) + phase);
     content.sources["frxIntCaptureDS1"] =
         SourceOf(dmData.DoCalcICTrip(scope, {kWeekday, kAmStreet}));
     content.sources["frxIntCaptureDS2"] =

@@ -281,6 +281,11 @@ TEST_F(TripEditors, AlternativesKeepDistinctNamesAndOneRemains) {
 TEST_F(TripEditors, OnlyCustomCaptureRatesAreEditedAndEachKeepsItsTwin) {
     OpenSample();
     TfrmICConfig form(nullptr, dm, MixedUse().alt);
+    for (const auto& [tab, names] : {std::pair{0, 0}, {1, 1}, {2, 1}}) {
+        const QList<QLabel*> labels = form.pages->widget(tab)->findChildren<QLabel*>();
+        EXPECT_EQ(std::ranges::count(labels, "Current Alternative : Mixed Use", &QLabel::text),
+                  names);
+    }
     Pick(form.cbTime, "PM Peak");
     EXPECT_EQ(RowText(form.sgFrom, 2), "Office|0.00|0.00|0.00|0.03|0.00|0.17");
     EXPECT_EQ(RowText(form.sgTo, 2), "Office|0.00|0.00|0.00|0.33|0.00|0.27");

@@ -47,6 +47,9 @@ TEST_F(TripReports, TheStandardReportsSayWhatTheProjectHolds) {
                 {"Phase :|Shops|Land Use :|Market Hall\nThe evening trips"});
     ExpectLines(reports.DoIntCaptureReport(MixedUse()).pages, 1,
                 {"Report - Mixed Use", "Retail|23|193|216|11%|39|204|243|16%"});
+    ExpectLines(
+        reports.DoIntCaptureReport({ResultLevel::Phase, MixedUse().alt, Phase("Shops")}).pages, 1,
+        {"Report - Mixed Use / Shops"});
     ExpectLines(reports.DoICReport().pages, 4,
                 {"Source : Custom - PM Peak", "Office|0.00|0.00|0.00|0.03|0.00|0.17",
                  "Office|0.00|0.00|0.00|0.33|0.00|0.27"});
