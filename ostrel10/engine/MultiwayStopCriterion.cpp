@@ -9,7 +9,6 @@ constexpr double kHighSpeed = 40, kHighSpeedFactor = 0.7;
 } // namespace
 
 bool MultiwayStopCriterion::Evaluate() {
-    qualifyingHours.clear();
     highSpeed = intersection->GetMaxMajorPct85Speed() > kHighSpeed;
     volumeFactor = highSpeed ? kHighSpeedFactor : 1;
     signalWarrantMet = AnySignalWarrantMet();
@@ -26,17 +25,12 @@ bool MultiwayStopCriterion::Evaluate() {
 
 bool MultiwayStopCriterion::AnySignalWarrantMet() const {
     const Intersection& site = *intersection;
-    const auto pedestriansMet = [&] { // California keeps the older form here
-        if (factory.forms == CriterionFactory::Forms::Californian)
-            return IsMet(factory.CreatePedestrianVolume2003(), site);
-        return IsMet(factory.CreatePedestrianWarrant(), site);
-    };
     return (site.includeWarrant1.IsSet() && (IsMet(factory.CreateWarrant1(), site) ||
                                              IsMet(factory.CreateWarrant1Combination(), site))) ||
            (site.includeWarrant2.IsSet() && IsMet(factory.CreateWarrant2(), site)) ||
            (site.includeWarrant3.IsSet() && (IsMet(factory.CreateWarrant3Delay(), site) ||
                                              IsMet(factory.CreateWarrant3Volume(), site))) ||
-           (site.includeWarrant4.IsSet() && pedestriansMet()) ||
+           (site.includeWarrant4.IsSet() && IsMet(factory.CreatePedestrianWarrant(), site)) ||
            (site.includeWarrant5.IsSet() && IsMet(factory.CreateWarrant5(), site)) ||
            (site.includeWarrant6.IsSet() && IsMet(factory.CreateWarrant6(), site)) ||
            (site.includeWarrant7.IsSet() && IsMet(factory.CreateWarrant7(), site)) ||
@@ -45,6 +39,7 @@ bool MultiwayStopCriterion::AnySignalWarrantMet() const {
 
 bool MultiwayStopCriterion::CheckVolumeHours(double majorThreshold, double minorThreshold) {
     delayMet = false;
+    qualifyingHours.clear();
     HourCounter hours;
     for (const Time start : intersection->GetMajorVehicleVolumeTimes()) {
         if (intersection->GetMajorVolumeInHour(start) < majorThreshold ||

@@ -26,9 +26,9 @@ public:
     bool signalWarrantMet = false, crashesMet = false, volumesMet = false, combinationMet = false;
     // of the last check, like hoursMet: D's where it was needed
     bool volumeCheckMet = false, delayMet = false;
+    Times qualifyingHours;
     bool highSpeed = false;
     double volumeFactor = 1; // 1, 0.7, or 0.8 once D was needed
-    Times qualifyingHours;   // C's, then D's
 
 private:
     CriterionFactory factory;

@@ -426,6 +426,26 @@ TEST(AllWayStop, SpeedLowersBothThresholdsAndFourCrashesNeed80Percent) {
     EXPECT_THAT(stop.qualifyingHours, SizeIs(8));
 }
 
+TEST(AllWayStop, AsksForTheSignalWarrantsOfItsStandard) {
+    for (const int32_t mode : {kFederal2009, kCalifornia2012})
+        for (const auto& [pedestrians, met] : {std::pair{274, false}, {275, true}}) {
+            Site site(mode);
+            site.Traffic(17, 1, 1000, 10);
+            CountHours(site.west.pedVolumes, 17, 1, pedestrians);
+            EXPECT_EQ(site.Evaluated().awscWarrant->signalWarrantMet, met) << mode;
+        }
+}
+
+// From 7:30 on there are 300 vehicles an hour, from 7:00 on 80 % of them.
+TEST(AllWayStop, ListsTheHoursThatItCounts) {
+    Site site;
+    CountQuarters(site.east.vehicleVolumes, 7 * kHour, {60, 60, 70, 80, 80, 80, 80, 80});
+    CountQuarters(site.north.vehicleVolumes, 7 * kHour, std::vector(8, 50));
+    const MultiwayStopCriterion& stop = *site.Evaluated().awscWarrant;
+    EXPECT_EQ(stop.GetHoursMet(), 2);
+    EXPECT_THAT(stop.qualifyingHours, ElementsAre(7 * kHour, 8 * kHour));
+}
+
 // From 12:30 to 13:30 somebody has measured how long 188 northbound vehicles wait; 20 come from the
 // other side.
 TEST(AllWayStop, DelayIsThatOfTheApproachesWhereItWasMeasured) {
