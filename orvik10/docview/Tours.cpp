@@ -91,16 +91,18 @@ void DazUzorRecorder::Flush() {
 std::string DazUzorRecorder::Close() {
     if (!IsOpen()) return "";
     Flush();
-    file->Commit();
-    const std::string error = file->Error();
     const bool hasLength = begun != written;
+    if (hasLength) file->Commit();
+    const std::string error = file->Error();
     file.reset();
     seen.reset();
     begun.reset();
     written.reset();
     recording = false;
     if (!error.empty()) return "Cannot write the tour file\n\n" + error;
-    return hasLength ? "" : "The tour has no length: playback stood while it was recorded.";
+    return hasLength ? ""
+                     : "The tour has no length and was not saved: playback stood while it was "
+                       "recorded.";
 }
 
 void TourPlayer::SetFiles(std::vector<std::filesystem::path> paths) {

@@ -28,7 +28,7 @@ class DazUzorRecorder {
 public:
     bool Open(const std::filesystem::path& path, const std::string& baseName);
     void Record(const TourRecord& view);
-    std::string Close(); // empty, or why the tour can't be played
+    std::string Close(); // empty, or why no file was written
 
     bool IsOpen() const { return file.has_value(); }
     bool IsRecording() const { return IsOpen() && recording; }

@@ -23,12 +23,14 @@ struct Tours : testing::Test {
     TourPlayer player;
 };
 
-TEST_F(Tours, OneThatWasRecordedWhilePlaybackStoodIsNamed) {
+TEST_F(Tours, OneThatWasRecordedWhilePlaybackStoodReplacesNoOther) {
+    PutFile(file, "a good one");
     DazUzorRecorder recorder;
     ASSERT_TRUE(recorder.Open(file, "net.s3d"));
     recorder.SetRecording(true);
     for (const double x : {1, 2}) recorder.Record({.at = {12, 250}, .lookAt = {x, 0, 0}});
     EXPECT_THAT(recorder.Close(), testing::HasSubstr("has no length"));
+    EXPECT_EQ(FileContent(file), "a good one");
 }
 
 TEST_F(Tours, OnlyChangesAreWrittenAndTheLastViewAtTheEnd) {
