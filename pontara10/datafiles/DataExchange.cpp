@@ -172,12 +172,14 @@ std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style
         records = 0;
         return "Read Volumes, No Intersections Read." + leftOut;
     }
-    if (hour = net.dataTimeFrom; hour < 0 && file.end - file.begin <= 60) hour = file.begin;
-    days = file.days == std::set{-1} && wanted.date1 == wanted.date2 ? std::set{wanted.date1}
-                                                                     : file.days;
-    return "Read Volumes, " + std::to_string(file.IntCounts.size()) + " of " +
-           std::to_string(net.CountIntersections()) + " Intersections Read. " +
-           std::to_string(records) + " Records." + leftOut;
+    const int read = static_cast<int>(file.IntCounts.size()), all = net.CountIntersections();
+    hour = net.dataTimeFrom;
+    if (read == all) {
+        if (hour < 0 && file.end - file.begin <= 60) hour = file.begin;
+        lastDay = file.lastDay < 0 && wanted.date1 == wanted.date2 ? wanted.date1 : file.lastDay;
+    }
+    return "Read Volumes, " + std::to_string(read) + " of " + std::to_string(all) +
+           " Intersections Read. " + std::to_string(records) + " Records." + leftOut;
 }
 
 std::string DataExchange::WriteVolumes(const Path& path) {

@@ -2,7 +2,6 @@
 #include "DataFilePlaces.h"
 #include "PonIntCountUnit.h"
 #include "PonTextDataUnit.h"
-#include <set>
 
 class TSNetwork;
 
@@ -35,9 +34,10 @@ public:
     std::string ReadLayout(const Path& file);
     std::string WriteLayout(const Path& file);
     int Records() const { return records; } // that the last one has found or written
-    // Of the counts that were read; -1 when it isn't known.
-    const std::set<int>& Days() const { return days; }
-    int Hour() const { return hour; } // its begin
+    // What the pages may name: the last day and the begin of the hour that every intersection has
+    // read; -1 for none. An hour that was asked for counts wherever it was read.
+    int LastDay() const { return lastDay; }
+    int Hour() const { return hour; }
 
 private:
     TTextFilter CountsToRead() const;
@@ -46,6 +46,5 @@ private:
 
     TSNetwork& net;
     TTextFilter scope;
-    int records = 0, hour = -1;
-    std::set<int> days{-1};
+    int records = 0, lastDay = -1, hour = -1;
 };

@@ -128,7 +128,7 @@ int TVolumeFile::ReadFiles(const std::filesystem::path& fileOrMask, TVolumeStyle
         times.ForEach(
             [&](const CountedTimes::Interval& each) {
                 IntCounts[node].Add(each);
-                days.insert(each.day);
+                lastDay = std::max(lastDay, each.day);
                 begin = std::min(begin, each.time);
                 end = std::max(end, each.time + each.duration);
             },

@@ -4,7 +4,6 @@
 #include "PonTextDataUnit.h"
 #include <functional>
 #include <map>
-#include <set>
 
 // Turning-movement counts: a record for each intersection and interval, a column for each movement.
 // Reading collects the counts and leaves the network alone, which may be the simulation's; writing
@@ -32,7 +31,7 @@ public:
     bool VIsRenewed(const TTextFile& old) const override;
 
     std::map<int, TIntCount> IntCounts;       // by node, of everything that was read
-    std::set<int> days;                       // of them; -1 for those that name none
+    int lastDay = -1;                         // of them; -1 when none names a day
     int begin = 2 * kMinutesPerDay, end = -1; // of them, by the clock
     std::vector<std::string> leftOut; // lines of the files, and why; most are in the log as well
 

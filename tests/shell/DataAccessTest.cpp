@@ -30,6 +30,14 @@ protected:
     }
     ~DataAccess() override { delete TErrorMemoWnd::Current(); }
 
+    void AddIntersection9() {
+        NetTrans trans(net, false);
+        NetworkBuilder town(net);
+        town.Signal(9, 3000, 0);
+        town.Crossroads(9, 900, {.south = 6, .north = 7, .west = 4, .east = 8});
+        trans.end();
+        net.mNetworkIsChanged = false;
+    }
     TDataAcc& Open(const char* command) {
         window.Item(command)->trigger();
         for (QDialog* dialog : window.findChildren<QDialog*>())
@@ -78,8 +86,9 @@ TEST_F(DataAccess, CountsAreChosenScannedAndRead) {
     EXPECT_EQ(access.StyleRd->currentIndex(), vsByDateCSV);
 }
 
-TEST_F(DataAccess, DateAndHourFollowWhatIsRead) {
-    constexpr int kPiDay = 42443, kFarDay = 73050; // 14 March 2016, 31 December 2099
+TEST_F(DataAccess, PagesNameWhatIsReadAndAWriteReplacesOnlyADayThatWasTyped) {
+    constexpr int kFormerDay = 42000, kPiDay = 42443, // 14 March 2016
+        kFarDay = 73050;                              // 31 December 2099
     const auto counts = [](const std::string& day, const std::string& next) {
         return "DATE,TIME,INTID,NBT\n" + day + ",2330,5,70\n" + day + ",2345,5,90\n" + next +
                ",0000,5,80\n" + next + ",0015,5,60\n";
@@ -91,19 +100,19 @@ TEST_F(DataAccess, DateAndHourFollowWhatIsRead) {
         PutFile(folder / "VOLUME.CSV", content);
         access.Read();
         EXPECT_EQ(net.NetNode(5)->GetLG(2, LN_THRU)->mLaneGroupVolume, 300);
-        EXPECT_EQ(double{net.dataDate}, net.dataDateDisp);
+        EXPECT_EQ(double{net.dataDate}, kFormerDay);
         return net.dataDateDisp;
     };
-    net.dataDate = net.dataDateDisp = 42000;
+    net.dataDate = net.dataDateDisp = kFormerDay;
     EXPECT_EQ(read(counts("3/14/2016", "3/15/2016")), kPiDay);
     EXPECT_EQ(+net.dataTime, 23 * 60 + 30);
     EXPECT_EQ(+net.dataTimeDisp, 23 * 60 + 30);
     net.undoMang.PerformUndo();
-    EXPECT_EQ(+net.dataDateDisp, 42000);
+    EXPECT_EQ(+net.dataDateDisp, kFormerDay);
 
     EXPECT_EQ(read(counts("12/31/2099", "1/1/2100")), kFarDay);
     EXPECT_EQ(read(counts("3/14/2016", "3/15/2016")), kPiDay) << "that date came with its counts";
-    net.dataDate = net.dataDateDisp = kFarDay + 1;
+    net.dataDateDisp = kFarDay + 1;
     EXPECT_EQ(read(counts("3/14/2016", "3/15/2016")), kFarDay + 1) << "a projection was typed";
 
     for (QComboBox* time : {access.TimeFrom, access.TimeTo}) time->setEditText("");
@@ -115,16 +124,31 @@ TEST_F(DataAccess, DateAndHourFollowWhatIsRead) {
         EXPECT_EQ(std::pair(+net.dataTime, +net.dataTimeDisp), std::pair(435, 435));
     }
 
-    net.dataDate = net.dataDateDisp = 42000;
-    PutFile(folder / "VOLUME.CSV", "60 Minute Counts\nDATE,TIME,INTID,NBT\n"
-                                   "3/14/2016,0700,5,300\n3/15/2016,0700,5,340\n");
-    access.Read();
-    EXPECT_EQ(+net.dataDateDisp, kPiDay + 1);
-    access.TabbedNotebook1->setCurrentIndex(TDataAcc::WriteVolume);
-    access.Write();
-    for (const char* counted : {"3/14/2016,0700,5,,300,", "3/15/2016,0700,5,,340,"})
-        EXPECT_THAT(FileContent(folder / "VOLUME.CSV"), testing::HasSubstr(counted))
-            << "their average takes the place of none";
+    net.dataDateDisp = kFormerDay;
+    PutFile(folder / "VOLUME.CSV", "60 Minute Counts\nDATE,TIME,INTID,NBT\n3/14/2016,0700,5,300\n");
+    for (const bool typed : {false, true}) {
+        access.TabbedNotebook1->setCurrentIndex(TDataAcc::ReadVolume);
+        for (QComboBox* date : {access.DateFrom, access.DateTo})
+            date->setEditText(typed ? "03/14/2016" : "");
+        access.Read();
+        EXPECT_EQ(std::pair(+net.dataDateDisp, +net.dataTimeDisp), std::pair(kPiDay, 420));
+        net.NetNode(5)->GetLG(2, LN_THRU)->SetData(350, itVolume); // balanced
+        access.TabbedNotebook1->setCurrentIndex(TDataAcc::WriteVolume);
+        access.Write();
+        EXPECT_THAT(
+            FileContent(folder / "VOLUME.CSV"),
+            testing::HasSubstr(typed ? "3/14/2016,0700,5,,350," : "3/14/2016,0700,5,,300,"));
+    }
+
+    AddIntersection9(); // which has none of the recount
+    access.TabbedNotebook1->setCurrentIndex(TDataAcc::ReadVolume);
+    for (QComboBox* date : {access.DateFrom, access.DateTo}) date->setEditText("");
+    PutFile(folder / "VOLUME.CSV", "60 Minute Counts\nDATE,TIME,INTID,NBT\n3/21/2016,0800,5,310\n");
+    for (const auto& [typed, hour] : {std::pair{"", 420}, {"0800", 480}}) {
+        access.TimeFrom->setEditText(typed);
+        access.Read();
+        EXPECT_EQ(std::pair(+net.dataDateDisp, +net.dataTimeDisp), std::pair(kPiDay, hour));
+    }
     net.mNetworkIsChanged = false;
 }
 
@@ -203,12 +227,7 @@ TEST_F(DataAccess, AnUndoneReadTakesTheNameOfItsPlanAlong) {
 
 // What has been chosen and typed is for the next read or write, whatever happens beside it.
 TEST_F(DataAccess, FollowsTheNetworkAndBeginsAnewOnlyWithAnother) {
-    NetTrans trans(net, false);
-    NetworkBuilder town(net);
-    town.Signal(9, 3000, 0);
-    town.Crossroads(9, 900, {.south = 6, .north = 7, .west = 4, .east = 8});
-    trans.end();
-    net.mNetworkIsChanged = false;
+    AddIntersection9();
     window.DoSetCurrentI(5);
     TDataAcc& access = Open("miKTDFWriteVolumes");
     const auto chosen = [&] { return access.IntList->currentData().toInt(); };

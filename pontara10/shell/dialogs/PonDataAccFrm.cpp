@@ -233,18 +233,21 @@ void TDataAcc::StorePageSettings(Sync sync) {
     curZone = ZoneRad->isChecked() ? TextOf(ZoneList) : "%any%";
     curI = IntRad->isChecked() ? IntList->currentData().toInt() : 0;
     net->RememberZones(NetRad->isChecked() ? "" : TextOf(ZoneList));
-    if (shownPage == ReadVolume) StoreReadVolumeSettings();
+    if (shownPage == ReadVolume) StoreReadVolumeSettings(sync);
     if (shownPage == WriteVolume) StoreWriteVolumeSettings();
     if (shownPage == Timing && sync == Sync::ScenarioFollows)
         net->dataTiming = UpperCase(TextOf(TimePlanCombo).substr(0, 16));
     shownScenario = ScenarioNow();
 }
 
-void TDataAcc::StoreReadVolumeSettings() {
+void TDataAcc::StoreReadVolumeSettings(Sync sync) {
     net->dataTimeFrom = TimeOf(TimeFrom);
     net->dataTimeTo = EndTimeOf(TimeTo);
     net->dataDateFrom = DateOf(DateFrom);
     net->dataDateTo = DateOf(DateTo);
+    if (sync == Sync::ScenarioFollows && net->dataDateFrom >= 0 &&
+        net->dataDateFrom == net->dataDateTo)
+        net->dataDate = net->dataDateFrom;
     StoreDays(*net, TextOf(DayofWeekCmb));
     StoreReduction(*net,
                    {static_cast<VolumeMethod>(ReadVolMethod->currentIndex()), PHFSet->isChecked()});
@@ -310,8 +313,8 @@ void TDataAcc::Read() {
     ShowStatus((exchange.*kFilePages[shownPage].read)(ChosenPath()));
 }
 
-// Plan, day and hour come with what is read, and go with it when that is undone: the next write is
-// proposed under them, and would replace what the file has there.
+// Plan, day and hour come with what is read, and go with it when that is undone. The next write
+// replaces what the file has under them: its date follows only a day that was typed.
 void TDataAcc::ReadScenario() {
     std::optional<TWindowErrorCheck> messages;
     if (shownPage == ReadVolume) messages.emplace("Pontara Volume: Errors and Warnings", true, "");
@@ -330,7 +333,11 @@ void TDataAcc::ReadScenario() {
         throw;
     }
     if (exchange.Records() == 0) static_cast<NetworkBlock&>(*net) = before;
-    if (*exchange.Days().rbegin() >= 0) FollowCounts(exchange.Days());
+    if (const int day = exchange.LastDay(); day >= 0) {
+        // A date in the future is that of a projection, unless it came with counts itself.
+        if (net->dataDateDisp <= Now() || net->dataDateDisp == countedDay) net->dataDateDisp = day;
+        countedDay = day;
+    }
     if (exchange.Hour() >= 0)
         net->dataTimeDisp = net->dataTime = static_cast<int16_t>(exchange.Hour());
     if (ScenarioNow() != former || net->dataDateDisp != before.dataDateDisp)
@@ -338,18 +345,6 @@ void TDataAcc::ReadScenario() {
     shownScenario = ScenarioNow();
     step.end();
     ShowStatus(outcome);
-}
-
-// A date in the future is that of a projection, unless it came with counts itself. What several
-// days have given is written as today's: it must not replace the last one's own counts.
-void TDataAcc::FollowCounts(const std::set<int>& days) {
-    const auto followed = [&](double date, int day) {
-        return date > Now() && date != countedDay ? date : day;
-    };
-    const int last = *days.rbegin(), today = static_cast<int>(Now());
-    net->dataDate = followed(net->dataDate, days.size() > 1 ? today : last);
-    net->dataDateDisp = static_cast<int32_t>(followed(net->dataDateDisp, last));
-    countedDay = last;
 }
 
 void TDataAcc::Write() {

@@ -58,7 +58,7 @@ private:
     QWidget* PlanNameRow();
     QGroupBox* ScopeGroup();
 
-    // the network's plan follows the one that is read
+    // the network's plan, or its date, follows the one plan or day that was typed
     enum class Sync { No, ScenarioFollows };
     void ModelChanged() override;
     void ShowScope(int node);
@@ -66,11 +66,10 @@ private:
     bool ScopeIsChosen();
     void ChangePage(Page next);
     void ReadScenario();
-    void FollowCounts(const std::set<int>& days);
     void LoadPageSettings();
     void LoadVolumeSettings();
     void StorePageSettings(Sync sync);
-    void StoreReadVolumeSettings();
+    void StoreReadVolumeSettings(Sync sync);
     void StoreWriteVolumeSettings();
     void ShowDayOfWeek();
     void ShowStatus(const std::string& text);
