@@ -339,6 +339,7 @@ void EditRows(Trial& trial, int id, const std::function<TPropSheet*()>& open) {
         const auto enter = [&](const std::string& text) {
             QApplication::clipboard()->setText(QString::fromLatin1(text));
             sheet->FocusCellAt(col, row, true);
+            sheet->SetRowHeights(row, sheet->DefaultRowHeight()); // it may be folded
             sheet->PasteBlock();
         };
         const eRowType type = sheet->RowInfo(row).RowType;

@@ -372,6 +372,31 @@ TEST_F(PropSheetTest, WhatIsTypedOverABlockGoesIntoItsFirstCellAndDelEmptiesAll)
     EXPECT_EQ(steps, 2);
 }
 
+TEST_F(PropSheetTest, ABlockLeavesFoldedRowsAlone) {
+    const auto fold = [this](int height) {
+        for (const int row : {Volume, Speed}) sheet.SetRowHeights(row, height);
+    };
+    const TGridRect block{1, Lanes, 1, Name};
+    fold(0);
+    sheet.SetSelection(block);
+    Key(Qt::Key_C, Qt::ControlModifier);
+    fold(sheet.DefaultRowHeight());
+    GoTo(3, Lanes);
+    PressPaste(*QApplication::focusWidget());
+    EXPECT_EQ(posts, (std::vector<Post>{{3, Lanes, 1, "1"}, {3, Name, 0, "Main Street"}}))
+        << "each value in its own row";
+
+    fold(0);
+    posts.clear();
+    QApplication::clipboard()->setText("7");
+    sheet.SetSelection({1, Lanes, 1, Speed});
+    PressPaste(*QApplication::focusWidget());
+    sheet.SetSelection(block);
+    Key(Qt::Key_Delete);
+    EXPECT_EQ(posts, (std::vector<Post>{{1, Lanes, 7, "7"}, {1, Lanes, 0, "0"}, {1, Name, 0, ""}}));
+    EXPECT_TRUE(reverts.empty());
+}
+
 TEST_F(PropSheetTest, TheOpenCellGrowsWithTheRoomForIt) {
     GoTo(4, Volume);
     const int width = sheet.width();

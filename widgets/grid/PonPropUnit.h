@@ -173,6 +173,7 @@ private:
     const TColInfo& ColInfo(int col) const;
     bool IsData(int col, int row) const { return col > 0 && row > 0; }
     bool IsEnabledCell(int col, int row) const;
+    bool IsFolded(int row) const { return GetRowHeights(row) == 0; } // the user doesn't see it
     void SetCell(int col, int row, const std::string& text, eCellStat state, bool always);
     std::string CellText(int row, int value, eCellStat& state) const;
 

@@ -395,13 +395,14 @@ void TPropSheet::PressCell(int col, int row) {
 
 // ---- blocks of cells through the clipboard ----
 
+// A folded row is an empty line, so that the others find their rows again where it is unfolded.
 void TPropSheet::CopyBlock() const {
     const TGridRect cells = GetSelection();
     CellBlock block;
     for (int row = cells.Top; row <= cells.Bottom; ++row) {
         block << QStringList();
         for (int col = cells.Left; col <= cells.Right; ++col)
-            block.back() << ShownText(CopiedText(col, row));
+            block.back() << (IsFolded(row) ? QString() : ShownText(CopiedText(col, row)));
     }
     QApplication::clipboard()->setText(CellBlockToText(block));
 }
@@ -423,6 +424,7 @@ void TPropSheet::PasteBlock() {
     if (!single) target.Bottom = target.Top + static_cast<int>(lines.size()) - 1;
     ChangeBlock([&] {
         for (int row = target.Top; row <= target.Bottom; ++row) {
+            if (single && IsFolded(row)) continue;
             const QStringList& line = lines[single ? 0 : row - target.Top];
             const int last =
                 single ? target.Right : target.Left + static_cast<int>(line.size()) - 1;
@@ -438,7 +440,8 @@ void TPropSheet::EmptyBlock() {
         for (int row = cells.Top; row <= cells.Bottom; ++row)
             for (int col = cells.Left; col <= cells.Right; ++col)
                 if (const eRowType type = RowInfo(row).RowType;
-                    IsEnabledCell(col, row) && (IsTextRow(type) || IsNumberRow(type)))
+                    IsEnabledCell(col, row) && !IsFolded(row) &&
+                    (IsTextRow(type) || IsNumberRow(type)))
                     EnterText(col, row, {}, {});
     });
 }
