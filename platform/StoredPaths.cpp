@@ -102,7 +102,7 @@ std::string StoredPath(const fs::path& file, const fs::path& folder) {
     if (path.find(kWay) == std::string::npos && !way.empty() && !way.starts_with("../.."))
         path = from.string() + std::string(kWay) + way;
     const std::string text = FromDisplay(path);
-    return ToDisplay(text) == path ? text : path;
+    return PathAsWritten(text) == path ? text : path;
 }
 
 fs::path PathAsWritten(std::string_view stored) {

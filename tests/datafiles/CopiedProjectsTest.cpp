@@ -198,4 +198,15 @@ TEST(CopiedProjects, MayHaveNamesInAnyLetters) {
     EXPECT_EQ(DataFilePath(net, stored), counts) << "the other one is another file";
 }
 
+// As unzipping leaves them
+TEST(CopiedProjects, MayHaveGarbledNamesBesideTheRightOnes) {
+    const TemporaryFolder root;
+    TCNetwork net;
+    net.NetworkFileName = root / "Town.pon";
+    for (const char* name : {"ZÃ¤hlung.csv", "Zählung.csv"}) {
+        PutFile(root / name, "");
+        EXPECT_EQ(DataFilePath(net, StoredDataFile(net, root / name)), root / name);
+    }
+}
+
 } // namespace
