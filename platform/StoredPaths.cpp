@@ -66,7 +66,8 @@ struct Places {
 
     Places(std::string_view stored, const fs::path& ofSettings) : folder(ofSettings) {
         std::string text = PathAsWritten(stored).string();
-        if (!Exists(folder / text)) std::ranges::replace(text, '\\', '/');
+        if (text.find('\\') != std::string::npos && !Exists(folder / text))
+            std::ranges::replace(text, '\\', '/');
         if (text.size() > 1 && text[1] == ':') text.erase(0, text.find_last_of("/:") + 1);
         if (const std::size_t way = text.find(kWay); way != std::string::npos)
             own = (folder / text.substr(way + kWay.size())).lexically_normal();
@@ -121,7 +122,7 @@ fs::path ResolveStoredPath(std::string_view stored, const fs::path& folder) {
 fs::path PlaceOfStored(std::string_view stored, const fs::path& folder) {
     const Places places(stored, folder);
     const fs::path meant = places.Meant();
-    if (Exists(places.chosen.parent_path()) || !OnDisk(meant).empty()) return meant;
+    if (!OnDisk(meant).empty() || Exists(places.chosen.parent_path())) return meant;
     const fs::path moved = places.Moved();
     return moved.empty() ? meant : moved;
 }
@@ -137,8 +138,13 @@ void RetellPaths(IniFile& settings, const std::vector<std::string>& sections,
             const std::string text = settings.ReadString(section, key);
             if (!text.starts_with('/')) continue;
             if (folder == former && text.find(kWay) != std::string::npos) continue;
-            const fs::path meant = Places(text, former).Meant();
-            if (Exists(meant.parent_path()))
+            const Places places(text, former);
+            // What lies elsewhere isn't looked for: its server may be away.
+            const bool isElsewhere =
+                StoredPath(places.chosen, folder).find(kWay) == std::string::npos &&
+                OnDisk(places.own).empty();
+            const fs::path meant = isElsewhere ? places.chosen : places.Meant();
+            if (isElsewhere || Exists(meant.parent_path()))
                 settings.WriteString(section, key, StoredPath(meant, folder));
         }
 }

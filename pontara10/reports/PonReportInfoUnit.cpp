@@ -141,7 +141,7 @@ void TReportInfo::ReadFromIni(Source source) {
     for (int type = rptArt; type <= rptFile2; ++type)
         FArterials[type] = ReadList(file, sect, ArterialsKey(type), kMostArterials);
     for (const std::string& name : ReadList(file, sect, "Files", kMostFiles))
-        FReportFileNames.push_back(PlaceOfStored(name, file.FileName().parent_path()));
+        FReportFileNames.push_back(PathAsWritten(name));
 }
 
 void TReportInfo::WriteKeys(IniFile& file) const {

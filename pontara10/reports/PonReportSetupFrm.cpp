@@ -8,6 +8,7 @@
 #include "ReportOptionsPanel.h"
 #include "ReportPanels.h"
 #include "ReportPreview.h"
+#include "StoredPaths.h"
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
@@ -284,10 +285,12 @@ bool TfrmReportSetup::AskComparisonFiles() {
     if (!FReportInfo.FReportTypeSet.HasAny({rptFile1, rptFile2})) return true;
     const std::filesystem::path& network = FReportWnNetwork.NetworkFileName;
     std::vector<std::filesystem::path>& names = FReportInfo.FReportFileNames;
+    const std::filesystem::path former =
+        names.empty() ? network : PlaceOfStored(names.front().string(), network.parent_path());
     const std::string stem = network.stem().string(),
                       pattern = stem.substr(0, stem.find_first_of(" -")) + "*.pon";
     FilePrompt prompt{.caption = "Select Files For Comparison Report",
-                      .folder = (names.empty() ? network : names.front()).parent_path(),
+                      .folder = former.parent_path(),
                       .filters = {{FromDisplay(pattern), {pattern}}, {"Pontara Files", {"*.pon"}}},
                       .several = true};
     std::vector<std::filesystem::path> chosen = Prompts().OpenFiles(prompt);

@@ -209,4 +209,25 @@ TEST(CopiedProjects, MayHaveGarbledNamesBesideTheRightOnes) {
     }
 }
 
+// Somebody would wait for a server that is away: its files aren't even looked for in another case.
+TEST(CopiedProjects, KeepTheWordsForWhatLiesElsewhere) {
+    const TemporaryFolder root;
+    for (const char* file : {"server/Counts/May.csv", "server/Elm/Plans.csv", "jobs/Oak/Plans.csv"})
+        PutFile(root / file, "");
+    TCNetwork net;
+    net.NetworkFileName = root / "jobs/Elm/Town.pon";
+    IniFile settings = net.CreateNetIniFileObject();
+    fs::create_directories(root / "jobs/Elm");
+    const std::string counts = root / "SERVER/Counts/May.csv", project = root / "SERVER/Elm";
+    settings.WriteString("DataFile70", "VolFile", counts);
+    settings.WriteString("DataFile70", "TimeFile", project + "/./Plans.csv"); // copied from there
+    for (const auto& [saved, plans] :
+         {std::pair{"jobs/Elm/Town.pon", "/./Plans.csv"}, {"jobs/Oak/Town.pon", "/Plans.csv"}}) {
+        ASSERT_TRUE(net.SaveFile(root / saved));
+        const IniFile now(TCNetwork::SideSettingsPath(root / saved));
+        EXPECT_EQ(now.ReadString("DataFile70", "VolFile"), counts);
+        EXPECT_EQ(now.ReadString("DataFile70", "TimeFile"), project + plans);
+    }
+}
+
 } // namespace

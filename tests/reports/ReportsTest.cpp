@@ -516,9 +516,22 @@ TEST_F(Reports, ACopiedProjectComparesItsOwnAlternatives) {
     chosen.WriteToIni();
     std::filesystem::copy(folder / "Elm/Plan A.sim", folder / "Elm 2/Plan A.sim");
     net.NetworkFileName = folder / "Elm 2/Plan A.pon";
-    TReportInfo copied(net);
-    copied.ReadFromIni(TReportFormat::Source::Network);
-    EXPECT_THAT(copied.FReportFileNames, ElementsAre(folder / "Elm 2/Plan B.pon"));
+    struct : ScriptedPrompts {
+        using ScriptedPrompts::ScriptedPrompts;
+        std::vector<std::filesystem::path> OpenFiles(FilePrompt& prompt) override {
+            offeredNetworks = prompt.folder;
+            return ScriptedPrompts::OpenFiles(prompt);
+        }
+        std::filesystem::path offeredNetworks;
+    } prompts{{.files = {folder / "Elm 2/Plan B.pon"}}, {.files = {folder / "report.txt"}}};
+    TfrmReportSetup dialog(nullptr, net, reportHost);
+    dialog.FReportSelectionParameters = "multi file comparisons";
+    QTimer::singleShot(0, [&] {
+        for (QPushButton* button : dialog.findChildren<QPushButton*>())
+            if (button->text() == "Save &Text") button->click();
+    });
+    dialog.Show(0);
+    EXPECT_EQ(prompts.offeredNetworks, folder / "Elm 2");
 }
 
 TEST_F(Reports, SomebodyElsesNetworkIsReportedWithoutAWordAboutItsFolder) {
