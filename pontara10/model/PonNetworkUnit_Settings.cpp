@@ -240,8 +240,17 @@ std::filesystem::path TCNetwork::SideSettingsPath(const std::filesystem::path& n
     return std::filesystem::path(network).replace_extension(settings);
 }
 
+// Another scenario that has been simulated: what its settings lack is as usual there.
+bool TCNetwork::IsScenarioBeside(const IniFile& own, const IniFile& replaced) {
+    std::error_code ignored;
+    return own.FileName() != replaced.FileName() && own.SectionExists(kViewSection) &&
+           std::filesystem::equivalent(own.FileName().parent_path(),
+                                       replaced.FileName().parent_path(), ignored);
+}
+
 // Section by section: who was opened without settings, as from a mail, has only some since, and
-// keeps the others of the network that he replaces. A new network starts without any of those.
+// keeps the others of the network that he replaces. A new network starts without any of those, and
+// so does a scenario.
 bool TCNetwork::CopySideSettings(const std::filesystem::path& from,
                                  const std::filesystem::path& to) {
     const IniFile source(SideSettingsPath(from));
@@ -252,6 +261,8 @@ bool TCNetwork::CopySideSettings(const std::filesystem::path& from,
     if (!source.Exists()) return false;
     const std::vector<std::string> sections = source.ReadSections();
     IniFile::Batch batch(copy);
+    if (IsScenarioBeside(source, copy))
+        for (const std::string& section : copy.ReadSections()) copy.EraseSection(section);
     for (const std::string& section : sections) {
         copy.EraseSection(section);
         for (const std::string& key : source.ReadSection(section))

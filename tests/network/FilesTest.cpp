@@ -461,19 +461,22 @@ TEST(Files, AnIntersectionThatIsNotMergedKeepsItsSignalAndItsPlan) {
     }
 }
 
-TEST(Files, OnlyANewNetworkReplacesSettingsByNone) {
+TEST(Files, OnlyNewNetworksAndSimulatedScenariosReplaceSettingsByNone) {
     const struct {
         const char* openedFrom; // its folder may have been renamed since
         bool keeps;
-    } cases[] = {{"mail/Town (1).pon", true},  {"project/Town.csv", true},
-                 {"project/Export.csv", true}, {"mail/Saved there.pon", true},
-                 {"former/Town.pon", true},    {"", false}};
+    } cases[] = {{"mail/Town (1).pon", true},    {"project/Town.csv", true},
+                 {"project/Export.csv", true},   {"mail/Saved there.pon", true},
+                 {"former/Town.pon", true},      {"project/Saved there.pon", true},
+                 {"project/Town AM.pon", false}, {"", false}};
     for (const auto& [openedFrom, keeps] : cases) {
         const TemporaryFolder folder;
         PutFile(folder / "project/air.jpg", "");
         PutFile(folder / "project/Town.sim", "[Intervals7_]\nInUse=1\n[Back70:]\nNumber=1\n"
                                              "BackInfo0=2;air.jpg;0;300;400;0;1;1;0;0;\n");
-        PutFile(folder / "mail/Saved there.sim", "[Back70:]\nNumber=0\n");
+        PutFile(folder / "mail/Saved there.sim", "[Back70:]\nNumber=0\n[QL Zoom]\nX=1\n");
+        PutFile(folder / "project/Saved there.sim", "[Back70:]\nNumber=0\n");
+        PutFile(folder / "project/Town AM.sim", "[Back70:]\nNumber=0\n[QL Zoom]\nX=1\n");
         EditorNetwork editor;
         editor.Line(0, 0, 500, 0);
         if (*openedFrom) editor.net.NetworkFileName = folder / openedFrom;

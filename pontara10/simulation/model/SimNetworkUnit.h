@@ -56,7 +56,6 @@ public:
 
 class TSNetwork : public TCNetwork {
 public:
-    static constexpr const char* kViewSection = "QL Zoom"; // of the side settings file
     static constexpr int kLoaded = 72;
 
     explicit TSNetwork(ISimHost& host = SilentSimHost()); // which outlives it
@@ -66,6 +65,7 @@ public:
     bool IsQuillon() const override { return true; }
     void ReadTail(DBufferedFile&) override {} // nothing behind the records concerns the simulation
     void clear() override;                    // keeps the window's view in the settings file first
+    void SaveView() const;
 
     // kLoaded, or 0. Afterwards the lane groups hold their future volumes.
     int LoadSNetworkFile(const std::filesystem::path& name);
@@ -87,7 +87,6 @@ public:
 
 private:
     void BackStoreAll();
-    void SaveView() const;
 };
 
 } // namespace quillon
