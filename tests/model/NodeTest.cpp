@@ -393,13 +393,14 @@ TEST(MergeTest, OnlyTheChosenDataAreMerged) {
     EXPECT_EQ(to.mLaneGroupVolume, 999);
     EXPECT_EQ(to.mLGConflictingBicycles, 40);
     EXPECT_EQ(to.mLaneGroupLanesNumber, 2);
-    host.currentApproach = 6;
-    net.NetNode(1)->mergeInt(*other.NetNode(1), moLane);
+    host.currentApproach = 6; // a template is meant for it alone, a file for all
+    net.NetNode(1)->mergeInt(*other.NetNode(1), {moLane, moTemplate});
     EXPECT_EQ(to.mLaneGroupLanesNumber, 2);
-    host.currentApproach = 0;
+    net.NetNode(1)->mergeInt(*other.NetNode(1), moLane);
+    EXPECT_EQ(to.mLaneGroupLanesNumber, 3);
     net.NetNode(5)->mergeInt(*other.NetNode(1), moVolume);
     EXPECT_THAT(host.log,
-                ElementsAre("Merge: Node #1 Data Merged.",
+                ElementsAre("Merge: Node #1 Data Merged.", "Merge: Node #1 Data Merged.",
                             "Merge: Node #5 Intersection geometries differ, data not merged."));
 }
 

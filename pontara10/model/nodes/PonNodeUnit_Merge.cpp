@@ -163,11 +163,16 @@ void MergeTiming(TCLaneGroup& to, const TCLaneGroup& from) {
     to.mLGSwitchPhase = from.mLGSwitchPhase;
 }
 
+// A template can be meant for the selected leg alone; a file is not.
+int OnlyLeg(const INetworkHost& host, sMergeOptions options) {
+    return options.Has(moTemplate) ? host.CurrentApproach() : 0;
+}
+
 } // namespace
 
 // Each leg needs its counterpart; of a current one, that one alone.
 bool TCNode::IsMergeable(const TCNode& other, sMergeOptions options) const {
-    const int current = mNodeNet->Host().CurrentApproach();
+    const int current = OnlyLeg(mNodeNet->Host(), options);
     if (current != 0) return other.GetApproach(current) || !other.IsIntersection();
     for (int slot = 1; slot <= 9 && !options.Has(moTemplate); ++slot)
         if ((GetAdjacentNodeId(slot) > 0) != (other.GetAdjacentNodeId(slot) > 0)) return false;
@@ -178,7 +183,7 @@ void TCNode::mergeInt(const TCNode& other, sMergeOptions options) {
     if (!options.HasAny({moLane, moVolume, moTiming})) return;
     INetworkHost& host = mNodeNet->Host();
     const std::string name = "Node #" + IntToAnsiStr(mNodeId);
-    const int current = host.CurrentApproach();
+    const int current = OnlyLeg(host, options);
     if (!IsMergeable(other, options)) {
         if (other.IsIntersection())
             host.Log("Merge", name + " Intersection geometries differ, data not merged.");
