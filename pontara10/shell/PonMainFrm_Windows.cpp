@@ -112,6 +112,7 @@ bool TfrmPontaraMain::ShowOverlaySheet(const ChildRequest& request, eChildWindow
         DoSetCurFormType(formerKind);
         return false;
     }
+    FSelectedNodeIdList.Clear();
     ShowInFront(request.kind);
     return true;
 }

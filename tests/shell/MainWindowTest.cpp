@@ -108,6 +108,17 @@ TEST_F(MainWindow, BendsJoinSelectedIntersections) {
     EXPECT_EQ(Selected(), (std::vector<int>{West, Stop, FirstBend, SecondBend}));
 }
 
+TEST_F(MainWindow, ASheetOfOneIntersectionEndsTheSelectionOfSeveral) {
+    for (const eChildWindow sheet : {cwVolume, cwHCM2010AutoForm, cwDXHCM6thAuto}) {
+        window.DoOpenPropertyForm(sheet, East, 0, true, fvFullScreen);
+        window.DoSelectInts(Box(1000, 60, -10, -60), false);
+        EXPECT_FALSE(Selected().empty());
+        window.DoOpenPropertyForm(window.DoGetCurFormType(), East, 4, true, fvSidePanel);
+        EXPECT_EQ(window.DoGetCurFormType(), sheet);
+        EXPECT_TRUE(Selected().empty()) << sheet;
+    }
+}
+
 TEST_F(MainWindow, ButtonsFollowTheSelection) {
     struct Case {
         int node, approach;
