@@ -119,10 +119,25 @@ std::string ReasonForNoArterial(const TReportInfo& selection, TSNetwork& net) {
     return std::ranges::any_of(names, isThere) ? "" : "Its arterials have no signal here.";
 }
 
+// Of measures by arterial alone
+std::string ReasonForNoStreet(const std::vector<std::string>& names, const std::string& zone,
+                              const TSNetwork& net) {
+    for (const TCNode* node : net.Nodes())
+        for (const auto& approach : node->mApproachs)
+            for (const std::string& name : names)
+                if (approach && node->IsIntersection() && net.NodeInZone(node->mNodeId, zone) &&
+                    StreetNameMatches(approach->mApproachName, name))
+                    return {};
+    return "Its arterials have no intersection here.";
+}
+
 } // namespace
 
 std::string ReasonForNoPages(TReportType type, const TReportInfo& selection, TSNetwork& net) {
     if (type == rptArt) return ReasonForNoArterial(selection, net);
+    if ((type == rptNet1 || type == rptNet2) &&
+        selection.FMOEReportDetail[type] == MoeDetail::Arterial)
+        return ReasonForNoStreet(selection.FArterials[type], selection.FCurZone, net);
     const auto section = std::ranges::find(kSections, type, &SectionRow::type);
     if (section == std::end(kSections) && type != rptCoordinatability) return {};
     const NodeKind& needed = type == rptCoordinatability ? kLinkedSignal : section->prints;

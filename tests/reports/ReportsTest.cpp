@@ -110,6 +110,36 @@ TEST_F(Reports, MeasuresAddUpAlongAnArterial) {
     EXPECT_THAT(Row(text, "Number of Intersections"), ElementsAre("2"));
 }
 
+TEST_F(Reports, APartOfAStreetSaysWhichItIs) {
+    net.NetNode(1)->mNodeZone = "WEST";
+    net.NetNode(2)->mNodeZone = "EAST";
+    ASSERT_TRUE(net.SaveFileEx(folder / "Plan A.pon", false));
+    info.FReportFileNames = {folder / "Plan A.pon"};
+    for (const TReportType type : {rptArt, rptNet2, rptFile2})
+        info.FArterials[type] = {"Oak", "Main"};
+    info.FArterials[rptNet1] = {"Oak"};
+    info.FMOEReportDetail[rptNet1] = MoeDetail::Arterial;
+    const struct {
+        const char* zone;
+        int node;
+        const char *ofMain, *ofArterial;
+        bool hasOak;
+    } cases[] = {{"%any%", 0, "Main", "Main", true},
+                 {"%any%", 2, "Main at 2: Elm & Main", "Main", false},
+                 {"WEST", 0, "Main, Zone WEST", "Main, Zone WEST", true},
+                 {"EAST", 0, "Main, Zone EAST", "Main, Zone EAST", false}};
+    for (const auto& [zone, node, ofMain, ofArterial, hasOak] : cases) {
+        info.FCurZone = zone;
+        for (const TReportType type : {rptNet2, rptFile2}) {
+            const std::string text = Text(type, node);
+            EXPECT_THAT(text, HasSubstr("\r\n" + std::string(ofMain) + "\r\n"));
+            EXPECT_EQ(text.find("\r\nOak") != std::string::npos, hasOak) << text;
+        }
+        EXPECT_THAT(Text(rptArt, node), HasSubstr("EB " + std::string(ofArterial) + "\r\n"));
+        EXPECT_EQ(ReasonForNoPages(rptNet1, info, net).empty(), hasOak || node != 0) << zone;
+    }
+}
+
 TEST_F(Reports, ASegmentEndsWhereTheStreetItselfMustStopOrYield) {
     info.FArterials[rptArt] = {"Main"};
     const auto atElm = [&](SIM_ControlTypeEnum control, SIM_UnsigAproachType sign) {

@@ -49,11 +49,13 @@ TMOEReportInfo TotalOf(const std::vector<ApproachMeasures>& approaches) {
 }
 
 void MoeSum::Add(int node, const TMOEReportInfo& moe) {
+    hasNodes = true;
     (moe.lacksDelay ? leftOut[node] : *this).AddMOEReportInfo(moe);
 }
 
 void MoeSum::Add(const MoeSum& sum) {
     AddMOEReportInfo(sum);
+    hasNodes |= sum.hasNodes;
     for (const auto& [node, moe] : sum.leftOut) leftOut[node].AddMOEReportInfo(moe);
 }
 

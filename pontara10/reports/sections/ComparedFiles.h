@@ -36,6 +36,7 @@ struct MoeSum : TMOEReportInfo {
     void Add(const MoeSum& sum);
     void TakeBackAllBut(const std::set<int>& nodes); // and so without a delay
 
+    bool hasNodes = false;                 // though they may lack traffic
     std::map<int, TMOEReportInfo> leftOut; // by their nodes
 };
 

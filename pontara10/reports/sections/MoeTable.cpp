@@ -160,3 +160,8 @@ void MoeTable::Fill(TSReportImage& image, TPrintContext& context, EnumSet<Moe> m
 std::string TotalsTitle(const std::string& zone) {
     return zone == TReportInfo::kAnyZone ? "Network Totals" : "Zone " + zone + " Totals";
 }
+
+std::string StreetTitle(const std::string& street, const std::string& zone, const TCNode* only) {
+    if (only) return street + " at " + only->GetIntNameEx(true);
+    return zone == TReportInfo::kAnyZone ? street : street + ", Zone " + zone;
+}

@@ -22,3 +22,6 @@ struct MoeTable {
 };
 
 std::string TotalsTitle(const std::string& zone); // "Network Totals", "Zone A Totals"
+// "Main", "Main, Zone A", "Main at 3: Elm & Main"
+std::string StreetTitle(const std::string& street, const std::string& zone,
+                        const TCNode* only = nullptr);

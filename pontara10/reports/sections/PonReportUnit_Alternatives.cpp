@@ -60,11 +60,14 @@ void TReportWriter::DoCreateReportAlternatives(TReportType report) {
         }
     };
     const std::vector<std::string>& names = FReportInfo.FArterials[report];
-    if (FReportInfo.FMOEReportDetail[report].Has(MoeDetail::Arterial))
-        for (std::size_t k = 0; k < names.size(); ++k)
-            printTables(MoeTableKind::ArterialByFile, names[k],
-                        [&](const ComparedFile& file) { return file.arterials[report][k]; });
     const TCNode* only = Net().NetNode(FReportInfo.FReportNodeId);
+    if (FReportInfo.FMOEReportDetail[report].Has(MoeDetail::Arterial))
+        for (std::size_t k = 0; k < names.size(); ++k) {
+            const auto street = [&](const ComparedFile& file) { return file.arterials[report][k]; };
+            if (std::ranges::any_of(compared, &MoeSum::hasNodes, street))
+                printTables(MoeTableKind::ArterialByFile,
+                            StreetTitle(names[k], FReportInfo.FCurZone, only), street);
+        }
     if (FReportInfo.FMOEReportDetail[report].Has(MoeDetail::Total))
         printTables(MoeTableKind::TotalByFile,
                     only ? only->GetIntNameEx(true) : TotalsTitle(FReportInfo.FCurZone),

@@ -12,10 +12,10 @@ int ClassOf(const ArterialDirection& direction, bool metric) {
 }
 
 void FillTable(TReportImage& image, TPrintContext& context, const std::string& name,
-               const ArterialDirection& direction, bool metric) {
+               const std::string& zone, const ArterialDirection& direction, bool metric) {
     image.clear();
     image.title = std::string("Arterial Level of Service: ") +
-                  kApproachNames[direction.mainApproach] + " " + name;
+                  kApproachNames[direction.mainApproach] + " " + StreetTitle(name, zone);
     image.NoColumnHeader();
     TArtLOSInfo total(metric);
     image.AddLine(total.Heading(), lfNewSection1);
@@ -50,7 +50,8 @@ void TReportWriter::DoArterialLOSReport() {
              DirectionsOfArterial(Net(), name, FReportInfo.FCurZone, FReportInfo.FReportNodeId)) {
             FPrintContext->NewPageForLines(kLinesKeptTogether);
             FPrintContext->SelectFont(FReportInfo, kBodyFont);
-            FillTable(FReportImage, *FPrintContext, name, direction, Net().mIsMetric);
+            FillTable(FReportImage, *FPrintContext, name, FReportInfo.FCurZone, direction,
+                      Net().mIsMetric);
             Render();
         }
 }

@@ -21,9 +21,9 @@ void FoldDiagonals(ByApproach& directions) {
         }
 }
 
-MoeTable ArterialTable(const std::string& name, ByApproach directions) {
+MoeTable ArterialTable(const std::string& title, ByApproach directions) {
     FoldDiagonals(directions);
-    MoeTable table{MoeTableKind::Directions, name};
+    MoeTable table{MoeTableKind::Directions, title};
     MoeSum total;
     for (int place = 1; place <= 9; ++place) {
         const int d = ApproachIdAtColumn(place);
@@ -94,7 +94,10 @@ void TReportWriter::DoMOEReport(TReportType report) {
 
     if (detail.Has(MoeDetail::Arterial))
         for (std::size_t k = 0; k < names.size(); ++k)
-            PrintMOETable(report, ArterialTable(names[k], arterials[k]));
+            if (std::ranges::any_of(arterials[k], &MoeSum::hasNodes))
+                PrintMOETable(report, ArterialTable(StreetTitle(names[k], FReportInfo.FCurZone,
+                                                                Net().NetNode(onlyNode)),
+                                                    arterials[k]));
     if (detail.Has(MoeDetail::Total) && onlyNode < 1) {
         TStatTracker stats;
         stats.setInfo(Net(), FReportInfo.FCurZone);
