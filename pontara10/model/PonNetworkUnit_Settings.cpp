@@ -1,6 +1,7 @@
 #include "CodePageText.h"
 #include "Folders.h"
 #include "IntegerGeometry.h"
+#include "NetworkFileFormats.h"
 #include "NumberTexts.h"
 #include "PonNetworkUnit.h"
 #include "PonNodeUnit.h"
@@ -240,10 +241,12 @@ std::filesystem::path TCNetwork::SideSettingsPath(const std::filesystem::path& n
     return std::filesystem::path(network).replace_extension(settings);
 }
 
-// Another scenario that has been simulated: what its settings lack is as usual there.
+// Another scenario that has been saved and simulated: what its settings lack is as usual there. Who
+// has only looked at a network that came by mail, hasn't saved it.
 bool TCNetwork::IsScenarioBeside(const IniFile& own, const IniFile& replaced) {
     std::error_code ignored;
     return own.FileName() != replaced.FileName() && own.SectionExists(kViewSection) &&
+           own.SectionExists(kBackgroundSection) &&
            std::filesystem::equivalent(own.FileName().parent_path(),
                                        replaced.FileName().parent_path(), ignored);
 }

@@ -465,10 +465,15 @@ TEST(Files, OnlyNewNetworksAndSimulatedScenariosReplaceSettingsByNone) {
     const struct {
         const char* openedFrom; // its folder may have been renamed since
         bool keeps;
-    } cases[] = {{"mail/Town (1).pon", true},    {"project/Town.csv", true},
-                 {"project/Export.csv", true},   {"mail/Saved there.pon", true},
-                 {"former/Town.pon", true},      {"project/Saved there.pon", true},
-                 {"project/Town AM.pon", false}, {"", false}};
+    } cases[] = {{"mail/Town (1).pon", true},
+                 {"project/Town.csv", true},
+                 {"project/Export.csv", true},
+                 {"mail/Saved there.pon", true},
+                 {"former/Town.pon", true},
+                 {"project/Saved there.pon", true},
+                 {"project/Looked at.pon", true},
+                 {"project/Town AM.pon", false},
+                 {"", false}};
     for (const auto& [openedFrom, keeps] : cases) {
         const TemporaryFolder folder;
         PutFile(folder / "project/air.jpg", "");
@@ -476,6 +481,7 @@ TEST(Files, OnlyNewNetworksAndSimulatedScenariosReplaceSettingsByNone) {
                                              "BackInfo0=2;air.jpg;0;300;400;0;1;1;0;0;\n");
         PutFile(folder / "mail/Saved there.sim", "[Back70:]\nNumber=0\n[QL Zoom]\nX=1\n");
         PutFile(folder / "project/Saved there.sim", "[Back70:]\nNumber=0\n");
+        PutFile(folder / "project/Looked at.sim", "[QL Zoom]\nX=1\n");
         PutFile(folder / "project/Town AM.sim", "[Back70:]\nNumber=0\n[QL Zoom]\nX=1\n");
         EditorNetwork editor;
         editor.Line(0, 0, 500, 0);
