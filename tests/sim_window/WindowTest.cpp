@@ -125,8 +125,6 @@ TEST_F(SimWindow, SeedsRecordsAndPlaysAndNextTimeOnlyPlaysWhereItLooked) {
     EXPECT_FALSE(window->statusWindow->isVisible());
     EXPECT_TRUE(Bar().IsPlaying());
     EXPECT_EQ(Bar().MinTime->text() + " " + Bar().MaxTime->text(), "7:00A 7:01A");
-    EXPECT_TRUE(IniFile(File(".sim")).SectionExists(TSNetwork::kViewSection))
-        << "the editor has to know that it has been simulated";
 
     window->MapPanel1->SetPos({48'123, 51'234}, 23);
     window->close();

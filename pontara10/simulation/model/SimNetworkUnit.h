@@ -65,7 +65,6 @@ public:
     bool IsQuillon() const override { return true; }
     void ReadTail(DBufferedFile&) override {} // nothing behind the records concerns the simulation
     void clear() override;                    // keeps the window's view in the settings file first
-    void SaveView() const;
 
     // kLoaded, or 0. Afterwards the lane groups hold their future volumes.
     int LoadSNetworkFile(const std::filesystem::path& name);
@@ -87,6 +86,7 @@ public:
 
 private:
     void BackStoreAll();
+    void SaveView() const;
 };
 
 } // namespace quillon

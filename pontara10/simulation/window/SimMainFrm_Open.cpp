@@ -208,7 +208,6 @@ void TQL7FrameWnd::RestoreView(Update update) {
     if (update != Update::ToRecord) MapPanel1->SetPos(corner, std::clamp(scale, 1, kLargestScale));
     MapPanel1->SetRange(NetworkRange());
     viewIsOfNetwork = true;
-    net.SaveView(); // which also tells that the network has been simulated
 }
 
 // ---- title and recent files ----
