@@ -151,7 +151,6 @@ public:
     // own for a network without a name.
     static std::filesystem::path SideSettingsPath(const std::filesystem::path& network);
     static constexpr const char* kViewSection = "QL Zoom"; // the simulation's own view
-    static bool IsScenarioBeside(const IniFile& own, const IniFile& replaced);
     // False when both have the same ones, or there are none to copy.
     static bool CopySideSettings(const std::filesystem::path& from,
                                  const std::filesystem::path& to);

@@ -158,7 +158,6 @@ void TCNetwork::TakeOverBackgrounds(const std::filesystem::path& replaced) {
     if (NetworkFileName.empty() || !mNetBackObjList.Empty() || !mNetBackObjList.away.empty())
         return;
     const IniFile own = CreateNetIniFileObject(), theirs(SideSettingsPath(replaced));
-    if (IsScenarioBeside(own, theirs)) return;
     if (own.FileName() != theirs.FileName() && own.ReadInteger(kBackgroundSection, "Number") > 0)
         return; // they have been removed since
     mNetBackObjList.ReadFromSTX(theirs, kBackgroundSection, *mHost);

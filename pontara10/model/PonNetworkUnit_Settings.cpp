@@ -243,9 +243,9 @@ std::filesystem::path TCNetwork::SideSettingsPath(const std::filesystem::path& n
 
 // Another scenario that has been saved and simulated: what its settings lack is as usual there. Who
 // has only looked at a network that came by mail, hasn't saved it.
-bool TCNetwork::IsScenarioBeside(const IniFile& own, const IniFile& replaced) {
+static bool IsScenarioBeside(const IniFile& own, const IniFile& replaced) {
     std::error_code ignored;
-    return own.FileName() != replaced.FileName() && own.SectionExists(kViewSection) &&
+    return own.FileName() != replaced.FileName() && own.SectionExists(TCNetwork::kViewSection) &&
            own.SectionExists(kBackgroundSection) &&
            std::filesystem::equivalent(own.FileName().parent_path(),
                                        replaced.FileName().parent_path(), ignored);

@@ -490,11 +490,12 @@ TEST(Files, OnlyNewNetworksAndSimulatedScenariosReplaceSettingsByNone) {
         EXPECT_FALSE(editor.net.mNetworkIsChanged);
         const IniFile settings = editor.net.CreateNetIniFileObject();
         EXPECT_EQ(settings.ReadInteger("Intervals7_", "InUse"), keeps) << openedFrom;
-        ASSERT_EQ(editor.net.mNetBackObjList.Count(), keeps) << openedFrom;
+        const bool hasPicture = *openedFrom; // a new network has none
+        ASSERT_EQ(editor.net.mNetBackObjList.Count(), hasPicture) << openedFrom;
         TCNetwork again;
         ASSERT_EQ(again.LoadFile(folder / "project/Town.pon"), TCNetwork::LoadResult::Loaded);
-        ASSERT_EQ(again.mNetBackObjList.Count(), keeps) << openedFrom;
-        if (keeps) EXPECT_EQ(again.mNetBackObjList.GetBackObj(0).mBackObjRight, 400);
+        ASSERT_EQ(again.mNetBackObjList.Count(), hasPicture) << openedFrom;
+        if (hasPicture) EXPECT_EQ(again.mNetBackObjList.GetBackObj(0).mBackObjRight, 400);
     }
 }
 
