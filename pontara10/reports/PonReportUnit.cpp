@@ -122,6 +122,7 @@ std::string ReasonForNoArterial(const TReportInfo& selection, TSNetwork& net) {
 // Of measures by arterial alone
 std::string ReasonForNoStreet(const std::vector<std::string>& names, const std::string& zone,
                               const TSNetwork& net) {
+    if (names.empty()) return "No arterial is marked in its options.";
     for (const TCNode* node : net.Nodes())
         for (const auto& approach : node->mApproachs)
             for (const std::string& name : names)

@@ -138,6 +138,8 @@ TEST_F(Reports, APartOfAStreetSaysWhichItIs) {
         EXPECT_THAT(Text(rptArt, node), HasSubstr("EB " + std::string(ofArterial) + "\r\n"));
         EXPECT_EQ(ReasonForNoPages(rptNet1, info, net).empty(), hasOak || node != 0) << zone;
     }
+    info.FArterials[rptNet1].clear();
+    EXPECT_EQ(ReasonForNoPages(rptNet1, info, net), "No arterial is marked in its options.");
 }
 
 TEST_F(Reports, ASegmentEndsWhereTheStreetItselfMustStopOrYield) {
