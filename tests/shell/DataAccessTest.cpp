@@ -140,8 +140,13 @@ TEST_F(DataAccess, PagesNameWhatIsReadAndAWriteReplacesOnlyADayThatWasTyped) {
             testing::HasSubstr(typed ? "3/14/2016,0700,5,,350," : "3/14/2016,0700,5,,300,"));
     }
 
-    AddIntersection9(); // which has none of the recount
     access.TabbedNotebook1->setCurrentIndex(TDataAcc::ReadVolume);
+    net.dataDate = net.dataDateDisp = kFarDay + 1;
+    access.Read();
+    EXPECT_EQ(double{net.dataDate}, kFarDay + 1) << "its volumes would replace those counts";
+    net.dataDate = net.dataDateDisp = kPiDay;
+
+    AddIntersection9(); // which has none of the recount
     for (QComboBox* date : {access.DateFrom, access.DateTo}) date->setEditText("");
     PutFile(folder / "VOLUME.CSV", "60 Minute Counts\nDATE,TIME,INTID,NBT\n3/21/2016,0800,5,310\n");
     for (const auto& [typed, hour] : {std::pair{"", 420}, {"0800", 480}}) {

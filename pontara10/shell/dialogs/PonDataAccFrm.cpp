@@ -240,13 +240,18 @@ void TDataAcc::StorePageSettings(Sync sync) {
     shownScenario = ScenarioNow();
 }
 
+// A date in the future, unless it came with counts itself
+bool TDataAcc::IsOfProjection(double date) const {
+    return date > Now() && date != countedDay;
+}
+
 void TDataAcc::StoreReadVolumeSettings(Sync sync) {
     net->dataTimeFrom = TimeOf(TimeFrom);
     net->dataTimeTo = EndTimeOf(TimeTo);
     net->dataDateFrom = DateOf(DateFrom);
     net->dataDateTo = DateOf(DateTo);
     if (sync == Sync::ScenarioFollows && net->dataDateFrom >= 0 &&
-        net->dataDateFrom == net->dataDateTo)
+        net->dataDateFrom == net->dataDateTo && !IsOfProjection(net->dataDate))
         net->dataDate = net->dataDateFrom;
     StoreDays(*net, TextOf(DayofWeekCmb));
     StoreReduction(*net,
@@ -334,8 +339,7 @@ void TDataAcc::ReadScenario() {
     }
     if (exchange.Records() == 0) static_cast<NetworkBlock&>(*net) = before;
     if (const int day = exchange.LastDay(); day >= 0) {
-        // A date in the future is that of a projection, unless it came with counts itself.
-        if (net->dataDateDisp <= Now() || net->dataDateDisp == countedDay) net->dataDateDisp = day;
+        if (!IsOfProjection(net->dataDateDisp)) net->dataDateDisp = day;
         countedDay = day;
     }
     if (exchange.Hour() >= 0)

@@ -69,6 +69,7 @@ private:
     void LoadPageSettings();
     void LoadVolumeSettings();
     void StorePageSettings(Sync sync);
+    bool IsOfProjection(double date) const;
     void StoreReadVolumeSettings(Sync sync);
     void StoreWriteVolumeSettings();
     void ShowDayOfWeek();
