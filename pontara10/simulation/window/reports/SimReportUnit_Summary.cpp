@@ -43,6 +43,7 @@ class Summary {
 public:
     explicit Summary(TReportWriter& report)
         : writer(report), schedule(report.scheduler), metric(report.net.mIsMetric) {
+        if (schedule.bTimeData) timingFile = QuotedFile(report.net, schedule.dataTimeFile);
         for (const TLink* link : writer.scheduler.Links())
             for (const auto& movement : link->mDirectionsStatInfo)
                 if (movement) network.AddStatInfo(*movement, true, writer.nRuns());
@@ -70,9 +71,8 @@ public:
             writer.sa.AddLine(adjustments);
         if (schedule.bVolData) AddMissed(kReadVolumes, interval);
         if (schedule.bTimeData) {
-            writer.sa.AddLine("Timing data from " + QuotedFile(writer.net, schedule.dataTimeFile) +
-                              " data file, timing plan = " + Quoted(schedule.PlanOf(interval)) +
-                              ".");
+            writer.sa.AddLine("Timing data from " + timingFile + " data file, timing plan = " +
+                              Quoted(schedule.PlanOf(interval)) + ".");
             AddMissed(kReadTimings, interval);
         }
         if (interval.mIsRecordIntvl)
@@ -159,6 +159,7 @@ private:
     TReportWriter& writer;
     const SimSchedule& schedule;
     const bool metric;
+    std::string timingFile; // looked for once: its server may be away
     TStatInfo network;
 };
 
