@@ -263,6 +263,14 @@ TEST(Lists, AnEntryIsTypedWithItsBlanks) {
     }
 }
 
+TEST(Lists, ALetterMeansNothingInAnEmptyOne) {
+    KeepListsInPlace(*qApp);
+    QComboBox list;
+    list.show();
+    QTest::keyClicks(&list, "a");
+    EXPECT_EQ(list.currentIndex(), -1);
+}
+
 TEST(Lists, ANumberMeansItsOwnEntryWhateverStoodThere) {
     KeepListsInPlace(*qApp);
     QApplication::setKeyboardInputInterval(60000);

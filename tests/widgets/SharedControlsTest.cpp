@@ -192,6 +192,14 @@ TEST(SqlGrid, ScrollBarsComeToRestAtEveryHeight) {
     }
 }
 
+TEST(SqlGrid, CopyingFromNoRowsKeepsTheClipboard) {
+    SqlGrid grid;
+    grid.SetColumns({{"Note", "Note"}});
+    QApplication::clipboard()->setText("kept");
+    QTest::keySequence(&grid, QKeySequence::Copy);
+    EXPECT_EQ(QApplication::clipboard()->text(), "kept");
+}
+
 TEST(SqlGrid, EditsReachTheDatabaseAndTheCurrentRowFollowsItsId) {
     SqlConnection db;
     db.Execute("CREATE TABLE Way(ID, Name, Share, Omit); INSERT INTO Way VALUES "

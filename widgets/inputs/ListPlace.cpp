@@ -136,6 +136,7 @@ void EndSearch() {
 }
 
 int SearchList(QComboBox& list, const QString& character) {
+    if (list.count() == 0) return -1;
     const bool isOpen = list.view()->isVisible();
     const int present = isOpen ? list.view()->currentIndex().row() : list.currentIndex();
     if (!typed.GoesOn()) typed.text.clear();

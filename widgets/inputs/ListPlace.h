@@ -17,7 +17,8 @@ class QWidget;
 void KeepListsInPlace(QApplication& application);
 
 // Goes on with what is being typed into a list, and answers which entry it means. A mark that no
-// entry has is passed over, as in "16:45" for "1645", but no letter: "C-Max" is not "Max".
+// entry has is passed over, as in "16:45" for "1645", but no letter: "C-Max" is not "Max". An empty
+// list has none: -1.
 int SearchList(QComboBox& list, const QString& character);
 void EndSearch(); // what is typed next is another entry
 

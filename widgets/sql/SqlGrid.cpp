@@ -77,6 +77,7 @@ public:
     }
 
     QVariant data(const QModelIndex& cell, int role) const override {
+        if (!cell.isValid()) return {}; // asked for the current one of no rows
         const SqlColumn& column = columns[cell.column()];
         if (role == Qt::DisplayRole || role == Qt::EditRole)
             return TextOf(rows[cell.row()], column);
