@@ -182,15 +182,26 @@ std::string DataExchange::ReadVolumes(const Path& fileOrMask, TVolumeStyle style
            " Intersections Read. " + std::to_string(records) + " Records." + leftOut;
 }
 
-std::string DataExchange::WriteVolumes(const Path& path) {
-    if (DayOf(net.dataDate) < 0) return Refuse("Write Volumes", "Must specify date, try again.");
-    if (net.dataTime < 0) return Refuse("Write Volumes", "Must specify time, try again.");
+TTextFilter DataExchange::HourToWrite() const {
     TTextFilter hour = scope;
     hour.date1 = hour.date2 = DayOf(net.dataDate);
     hour.time1 = hour.time2 = net.dataTime;
     hour.duration = 60;
+    return hour;
+}
+
+int DataExchange::CountReplacedVolumes(const Path& path) const {
+    if (DayOf(net.dataDate) < 0 || net.dataTime < 0) return 0;
     TVolumeFile file(net);
-    file.SetFilter(hour);
+    file.SetFilter(HourToWrite());
+    return file.CountReplacedIn(path);
+}
+
+std::string DataExchange::WriteVolumes(const Path& path) {
+    if (DayOf(net.dataDate) < 0) return Refuse("Write Volumes", "Must specify date, try again.");
+    if (net.dataTime < 0) return Refuse("Write Volumes", "Must specify time, try again.");
+    TVolumeFile file(net);
+    file.SetFilter(HourToWrite());
     return Outcome("Write Volumes", Written(file, path, grpByDuration), "No Intersections Written.",
                    " Intersections' Volumes Written.");
 }

@@ -25,6 +25,8 @@ public:
 
     std::string ReadVolumes(const Path& fileOrMask, TVolumeStyle style, TErrorCheckBase& messages);
     std::string WriteVolumes(const Path& file);
+    // Of how many intersections that would replace other volumes
+    int CountReplacedVolumes(const Path& file) const;
     std::string ReadTimings(const Path& file);
     std::string WriteTimings(const Path& file);
     std::string ReadPhasings(const Path& file);
@@ -41,6 +43,7 @@ public:
 
 private:
     TTextFilter CountsToRead() const;
+    TTextFilter HourToWrite() const;
     std::string Refuse(const char* what, const char* why) const;
     std::string Outcome(const std::string& action, int done, const char* none, const char* some);
 

@@ -98,7 +98,29 @@ void TVolumeFile::VCopyRecord(const TTextFile& old) {
 }
 bool TVolumeFile::VIsRenewed(const TTextFile& old) const {
     const auto& count = static_cast<const CountFile&>(old);
-    return count.IsStoredHour() && count.day == filter.date1 && count.time == filter.time1;
+    return IsSelected(count.node) && count.IsStoredHour() && count.day == filter.date1 &&
+           count.time == filter.time1;
+}
+
+int TVolumeFile::CountReplacedIn(const std::filesystem::path& file) const {
+    const BusyHost busy(net.Host(), "");
+    std::set<int> nodes;
+    CountFile old;
+    if (!old.OpenRenewed(file)) return 0; // a new one, or none that can be written
+    while (!old.Eof())
+        if (old.ReadLine() == lkRecord && VIsRenewed(old) && HasOtherVolumes(old))
+            nodes.insert(old.node);
+    return static_cast<int>(nodes.size());
+}
+
+bool TVolumeFile::HasOtherVolumes(const CountFile& count) const {
+    const TCNode& node = *net.NetNode(count.node);
+    return std::ranges::any_of(
+        count.CurrentTable()->movements, [&](const CountFile::Column& column) {
+            const TCLaneGroup* group = node.GetLG(column.approach, column.movement);
+            const int counted = count.CountIn(column).vehicles;
+            return counted > 0 && counted != (group ? group->mLaneGroupVolume : 0);
+        });
 }
 
 // ---- reading ----

@@ -19,6 +19,8 @@ public:
     bool takesRunningCounts = false;
     int ReadFiles(const std::filesystem::path& fileOrMask, TVolumeStyle style,
                   const FileDone& done = {});
+    // How many intersections have counts in the file that a write would replace by others
+    int CountReplacedIn(const std::filesystem::path& file) const;
 
     std::string vGetDescription() const override { return "Turning Movement Count"; }
     bool VInScope(int node) const override;
@@ -37,6 +39,7 @@ public:
 
 private:
     void UseMovementsOf(const TCNode& node);
+    bool HasOtherVolumes(const CountFile& count) const; // than the network
 
     // Reading
     int ReadFile(CountFile& file, LeftOutLines& lines);

@@ -134,6 +134,7 @@ TEST_F(DataAccess, PagesNameWhatIsReadAndAWriteReplacesOnlyADayThatWasTyped) {
         EXPECT_EQ(std::pair(+net.dataDateDisp, +net.dataTimeDisp), std::pair(kPiDay, 420));
         net.NetNode(5)->GetLG(2, LN_THRU)->SetData(350, itVolume); // balanced
         access.TabbedNotebook1->setCurrentIndex(TDataAcc::WriteVolume);
+        if (typed) prompts.answers = {{mrYes}};
         access.Write();
         EXPECT_THAT(
             FileContent(folder / "VOLUME.CSV"),
@@ -154,6 +155,46 @@ TEST_F(DataAccess, PagesNameWhatIsReadAndAWriteReplacesOnlyADayThatWasTyped) {
         access.Read();
         EXPECT_EQ(std::pair(+net.dataDateDisp, +net.dataTimeDisp), std::pair(kPiDay, hour));
     }
+    net.mNetworkIsChanged = false;
+}
+
+TEST_F(DataAccess, AWriteAsksBeforeItReplacesOtherVolumes) {
+    AddIntersection9();
+    const std::filesystem::path file = folder / "VOLUME.CSV";
+    const std::string counts = "60 Minute Counts\nDATE,TIME,INTID,NBT,SWT\n"
+                               "3/14/2016,0700,5,300,\n3/14/2016,0700,9,,20\n"
+                               "3/14/2016,0700,5A,110,\n3/14/2016,0800,5,290,\n";
+    PutFile(file, counts);
+    TDataAcc& access = Open("miKTDFWriteVolumes");
+    access.DateWr->setEditText("03/14/2016");
+    const auto write = [&](const char* hour, int through,
+                           std::deque<ScriptedPrompts::Answer> answers) {
+        net.NetNode(5)->GetLG(2, LN_THRU)->SetData(through, itVolume);
+        access.TimeWr->setEditText(hour);
+        prompts.answers = std::move(answers);
+        prompts.asked.clear();
+        access.Write();
+        EXPECT_THAT(prompts.answers, testing::IsEmpty());
+        return access.Panel1->text().toStdString();
+    };
+    const std::string none = "Write Volumes, No Intersections Written.",
+                      both = "Write Volumes, 2 Intersections' Volumes Written.";
+    EXPECT_EQ(write("0700", 350, {{mrNone}}), none) << "Enter";
+    EXPECT_EQ(prompts.asked.front(),
+              "\"VOLUME.CSV\" has other volumes for 2 intersections on 03/14/2016 at 0700.\n"
+              "Replace them?");
+    EXPECT_EQ(FileContent(file), counts);
+    access.TimeWr->setEditText("");
+    access.Write();
+    EXPECT_EQ(FileContent(file), counts);
+
+    EXPECT_EQ(write("0900", 350, {}), both) << "nothing is lost";
+    EXPECT_EQ(write("0700", 350, {{mrYes}}), both);
+    EXPECT_EQ(write("0700", 350, {}), both) << "the same once more";
+    EXPECT_THAT(FileContent(file), testing::HasSubstr("3/14/2016,0700,5A,,110,"));
+    EXPECT_EQ(write("0800", 290, {}), both);
+    PutFile(file, counts + '\0');
+    EXPECT_EQ(write("0700", 350, {}), none) << "it holds more than text, and can't be written";
     net.mNetworkIsChanged = false;
 }
 

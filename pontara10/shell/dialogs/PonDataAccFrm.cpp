@@ -351,6 +351,20 @@ void TDataAcc::ReadScenario() {
     ShowStatus(outcome);
 }
 
+// The page proposes a day and an hour, but whose counts they are in the file only its user knows.
+bool TDataAcc::MayReplaceVolumes(int intersections) const {
+    if (intersections == 0) return true;
+    const std::string question = "\"" + FromDisplay(ChosenPath().filename().string()) +
+                                 "\" has other volumes for " + std::to_string(intersections) +
+                                 (intersections == 1 ? " intersection" : " intersections") +
+                                 " on " + ShownDate(net->dataDate) + " at " +
+                                 MinutesToHHMMStr(net->dataTime) + ".\nReplace them?";
+    return Prompts().Message({.text = question,
+                              .type = mtWarning,
+                              .buttons = mbYes | mbNo,
+                              .defaultResult = mrNo}) == mrYes;
+}
+
 void TDataAcc::Write() {
     if (!EntriesStand() || !ScopeIsChosen()) return;
     const NetworkBlock before = *net;
@@ -359,8 +373,10 @@ void TDataAcc::Write() {
     const NetworkBlock& now = *net;
     if (std::memcmp(&now, &before, sizeof now) != 0) net->mNetworkIsChanged = true;
     ShowStatus("");
-    const WaitCursor busy;
     DataExchange exchange(*net, curI, curZone);
+    if (shownPage == WriteVolume && !MayReplaceVolumes(exchange.CountReplacedVolumes(ChosenPath())))
+        return ShowStatus("Write Volumes, No Intersections Written.");
+    const WaitCursor busy;
     const std::string outcome =
         (exchange.*(shownPage == WriteVolume ? &DataExchange::WriteVolumes
                                              : kFilePages[shownPage].write))(ChosenPath());

@@ -66,6 +66,7 @@ private:
     bool ScopeIsChosen();
     void ChangePage(Page next);
     void ReadScenario();
+    bool MayReplaceVolumes(int intersections) const;
     void LoadPageSettings();
     void LoadVolumeSettings();
     void StorePageSettings(Sync sync);
