@@ -44,7 +44,7 @@ template <int Type> SIM_Overridable& LaneChange(ApproachBlock& block) {
 }
 constexpr LinkRecord kRecords[] = {
     {"Up ID", Form::Neighbour},
-    {"Lanes", Form::Lanes},
+    {"Lanes", Form::Lanes, IT_TRAVEL_LANES},
     {"Name", Form::Name},
     {"Distance", Form::ComputedDistance, itDistance, 0,
      [](ApproachBlock& b) -> SIM_Overridable& { return b.mInputApproachLinkDistance; }},

@@ -349,6 +349,21 @@ TEST(CombinedFile, MergesOnlyWhatItHolds) {
     ExpectSame(Contents(editor.net), before);
 }
 
+TEST(CombinedFile, AMergedNumberOfLanesIsTypedOnlyWithItsMark) {
+    const TemporaryFolder folder;
+    DataFileEditor editor;
+    ASSERT_EQ(editor.net.OpenFile(SampleFile("Harbor Boulevard.pon"), true),
+              TSNetwork::OpenResult::Opened);
+    const auto lanes = [&] { return editor.net.NetNode(111)->GetLinkMainLanesNumber(2, false); };
+    const int computed = lanes();
+    for (const auto& [merged, expected] : {std::pair{"*5", 5}, {"2", computed}}) {
+        PutFile(folder / "lanes.csv",
+                std::string("[Links]\nRECORDNAME,INTID,NB\nLanes,111,") + merged + "\n");
+        ASSERT_TRUE(editor.net.MergeDataFile(folder / "lanes.csv"));
+        EXPECT_EQ(lanes(), expected);
+    }
+}
+
 TEST(CombinedFile, APartOfItChangesNoMoreThanItSays) {
     const TemporaryFolder folder;
     DataFileEditor editor;
