@@ -192,13 +192,18 @@ std::string TCNetwork::BitmapFilename() const {
 void TCNetwork::FindExts() {
     RectInfo extent;
     bool found = mNetBackObjList.FindExts(extent);
-    for (TCNode* node : Nodes()) {
-        const auto [x, y, z] = node->mCNodePoint;
+    const auto cover = [&](const PointInfo& point) {
+        const auto [x, y, z] = point;
         extent.L = found ? std::min(extent.L, x) : x;
         extent.r = found ? std::max(extent.r, x) : x;
         extent.b = found ? std::min(extent.b, y) : y;
         extent.t = found ? std::max(extent.t, y) : y;
         found = true;
+    };
+    for (TCNode* node : Nodes()) {
+        cover(node->mCNodePoint);
+        for (const auto& approach : node->mApproachs) // the other end has the other handle
+            if (approach && approach->mApproachIsCurved) cover(approach->mBezierPoint1);
     }
     if (!found) {
         extent.r = extent.t = mIsMetric ? 25000 : 10000;

@@ -248,6 +248,13 @@ TEST(NetworkTest, Extents) {
     EXPECT_EQ(net.mNetMaxX, 3600);
     EXPECT_EQ(net.mNetMinY, -900);
     EXPECT_EQ(net.mNetMaxY, 900);
+    for (const bool isCurved : {false, true}) { // a straight street keeps the handles that it had
+        TCApproach& street = *net.GetApprch(1, 4);
+        street.mBezierPoint1 = {700, 1250, 0};
+        street.mApproachIsCurved = isCurved;
+        net.FindExts();
+        EXPECT_EQ(net.mNetMaxY, isCurved ? 1350 : 900);
+    }
 }
 
 TEST(NetworkTest, VolumesGrowWithATrafficImpactStudy) {
