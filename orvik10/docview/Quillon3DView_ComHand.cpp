@@ -247,9 +247,12 @@ void Quillon3DView::OnSceneMouseDown(const QMouseEvent& mouse) {
     setFocus(); // a size that was being typed takes effect, and the keys come here
     lastMouse = mouse.pos();
     mScenePanel->setCursor(Qt::ClosedHandCursor);
-    const PendingPick pick{lastMouse * mScenePanel->devicePixelRatio(),
-                           modifiers & Qt::ShiftModifier ? 'O' : 'V'};
-    if (CanRender()) mScenePanel->Post([this, pick] { pendingPick = pick; });
+    const bool object = modifiers & Qt::ShiftModifier;
+    const PendingPick pick{lastMouse * mScenePanel->devicePixelRatio(), object ? 'O' : 'V'};
+    // The click that brings this window back comes while drawing still pauses. It selects an
+    // object, but no vehicle: whoever only comes back would lose the one that he follows.
+    if (object ? mDocument.IsOpen() : CanRender())
+        mScenePanel->Post([this, pick] { pendingPick = pick; });
 }
 
 void Quillon3DView::DragObject(QPoint way) {
