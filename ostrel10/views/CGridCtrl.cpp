@@ -20,7 +20,18 @@
 
 namespace ostrel {
 
+namespace {
+
 constexpr QSize kPictureSize(38, 18);
+
+class PictureList : public QListWidget {
+    bool focusNextPrevChild(bool /*next*/) override { // Tab takes the marked picture, as Enter does
+        Q_EMIT activated(currentIndex());
+        return true;
+    }
+};
+
+} // namespace
 
 CGridCtrl::CGridCtrl(QWidget* parent) : TStringGrid2(parent), editor(new QLineEdit(viewport())) {
     SetOptions(
@@ -190,7 +201,7 @@ void CGridCtrl::ChoosePicture() {
     const int col = Col(), row = Row();
     const std::vector<int> choices = Choices(row, col);
     QMenu menu(this);
-    auto* list = new QListWidget;
+    auto* list = new PictureList;
     list->setIconSize(kPictureSize);
     list->setStyleSheet("QListView{border:0;selection-background-color:#c9e2f6}");
     list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);

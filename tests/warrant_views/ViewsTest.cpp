@@ -20,6 +20,7 @@
 #include <QLineEdit>
 #include <QRadioButton>
 #include <QTest>
+#include <QTimer>
 #include <QTreeWidget>
 
 using namespace ostrel;
@@ -258,6 +259,26 @@ TEST_F(Views, TheSitePageStoresLanesOneRailCrossingAndOnlyWhatWasEdited) {
         EXPECT_EQ(Site().siteInfo.pedSpeed.value, stored);
     }
     EXPECT_EQ(DeafInputs(view.Page()), "");
+}
+
+TEST_F(Views, ThePictureThatTheArrowKeysHaveReachedIsTakenByTabAndEnter) {
+    SiteInfoView view(doc);
+    view.OnUpdate(nullptr, kNewIntersection);
+    auto& grid = *view.Page().FindControl<CGridCtrl>("approachInfo");
+    constexpr int kNorthThrough = 8;
+    grid.Enter(arLanes, kNorthThrough, "21");
+    for (const auto& [key, picture] :
+         {std::pair{Qt::Key_Tab, "22"}, {Qt::Key_Return, "23"}, {Qt::Key_Escape, "23"}}) {
+        grid.FocusCellAt(kNorthThrough, arLanes, true);
+        QTimer::singleShot(0, [key = key] {
+            QWidget& menu = *QApplication::activePopupWidget();
+            QTest::keyClick(menu.focusWidget(), Qt::Key_Down);
+            QTest::keyClick(menu.focusWidget(), key);
+            menu.close();
+        });
+        grid.KeyDown(Key::Enter, {}); // until the list is closed
+        EXPECT_EQ(grid.GetCells(kNorthThrough, arLanes), picture) << key;
+    }
 }
 
 TEST_F(Views, EveryPageFillsItsTextsAndChartsUnderEveryStandard) {
