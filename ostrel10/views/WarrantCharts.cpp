@@ -112,7 +112,7 @@ ChartContent PedestrianPeakChart(VolumeCurveCriterion& peakPart) {
     ChartContent chart = ShowCurve(peakPart.GetCurve());
     if (peakPart.peakHours.empty()) return chart;
     Plot(chart, {peakPart.peakHours.front()},
-         peakPart.met ? "Peak Ped-Warranted" : "Peak Ped-Unwarrented",
+         peakPart.met ? "Peak Ped-Warranted" : "Peak Ped-Unwarranted",
          peakPart.met ? kWarranted : kUnwarranted, Mark::Triangle, 12, 8);
     return chart;
 }

@@ -391,7 +391,7 @@ void TCNode::CheckReverse(TCApproach& approach, const TCNode& upstream) {
         if (found) {
             host.Log("Check", "Node " + IntToAnsiStr(upstream.mNodeId) + " connected to node " +
                                   id + " twice");
-            host.Log("Check", "Suggest deleting node " + id);
+            host.Log("Check", "Suggest deleting node " + IntToAnsiStr(upstream.mNodeId));
         }
         found = true;
         correct(upstream.GetApproach(back)->mReverseApproachId, slot);
