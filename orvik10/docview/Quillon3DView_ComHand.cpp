@@ -249,8 +249,8 @@ void Quillon3DView::OnSceneMouseDown(const QMouseEvent& mouse) {
     mScenePanel->setCursor(Qt::ClosedHandCursor);
     const bool object = modifiers & Qt::ShiftModifier;
     const PendingPick pick{lastMouse * mScenePanel->devicePixelRatio(), object ? 'O' : 'V'};
-    // The click that brings this window back comes while drawing still pauses. It selects an
-    // object, but no vehicle: whoever only comes back would lose the one that he follows.
+    // The click that brings this window back may come while drawing still pauses. Then it selects
+    // an object, but no vehicle: whoever only comes back would lose the one that he follows.
     if (object ? mDocument.IsOpen() : CanRender())
         mScenePanel->Post([this, pick] { pendingPick = pick; });
 }

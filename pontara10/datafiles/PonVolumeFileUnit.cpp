@@ -113,14 +113,21 @@ int TVolumeFile::CountReplacedIn(const std::filesystem::path& file) const {
     return static_cast<int>(nodes.size());
 }
 
+// Pedestrians and bicycles have columns as well, which a write leaves empty.
 bool TVolumeFile::HasOtherVolumes(const CountFile& count) const {
-    const TCNode& node = *net.NetNode(count.node);
-    return std::ranges::any_of(
-        count.CurrentTable()->movements, [&](const CountFile::Column& column) {
-            const TCLaneGroup* group = node.GetLG(column.approach, column.movement);
-            const int counted = count.CountIn(column).vehicles;
-            return counted > 0 && counted != (group ? group->mLaneGroupVolume : 0);
-        });
+    std::map<int, int> written; // by column
+    ForEachGroupOfLegs(*net.NetNode(count.node),
+                       [&](const TCLaneGroup& group, SIM_FieldEnum column) {
+                           written[column] = group.mLaneGroupVolume;
+                       });
+    for (int k = 1; k <= count.FieldCount(); ++k) {
+        const TTextField& cell = count.Field(k);
+        const int column = MasterFieldNamed(cell.name);
+        const int counted = ReadCountWithMark(cell.curData).vehicles;
+        if (cell.known && column > faIntID && counted > 0 && counted != written[column])
+            return true;
+    }
+    return false;
 }
 
 // ---- reading ----

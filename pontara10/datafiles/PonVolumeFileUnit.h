@@ -39,7 +39,7 @@ public:
 
 private:
     void UseMovementsOf(const TCNode& node);
-    bool HasOtherVolumes(const CountFile& count) const; // than the network
+    bool HasOtherVolumes(const CountFile& count) const; // than its selected intersection
 
     // Reading
     int ReadFile(CountFile& file, LeftOutLines& lines);

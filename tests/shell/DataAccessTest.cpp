@@ -193,6 +193,8 @@ TEST_F(DataAccess, AWriteAsksBeforeItReplacesOtherVolumes) {
     EXPECT_EQ(write("0700", 350, {}), both) << "the same once more";
     EXPECT_THAT(FileContent(file), testing::HasSubstr("3/14/2016,0700,5A,,110,"));
     EXPECT_EQ(write("0800", 290, {}), both);
+    PutFile(file, "60 Minute Counts\nDATE,TIME,INTID,NBT,NBPD\n3/14/2016,0700,5,350,33\n");
+    EXPECT_EQ(write("0700", 350, {{mrNo}}), none) << "the pedestrians would be lost";
     PutFile(file, counts + '\0');
     EXPECT_EQ(write("0700", 350, {}), none) << "it holds more than text, and can't be written";
     net.mNetworkIsChanged = false;
