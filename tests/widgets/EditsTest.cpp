@@ -2,6 +2,7 @@
 #include "DateEdit.h"
 #include "EntryNotices.h"
 #include "ListPlace.h"
+#include "PasteKey.h"
 #include "PonColorSelFrm.h"
 #include "RangeEdit.h"
 #include "TextBoxes.h"
@@ -13,6 +14,7 @@
 #include <QComboBox>
 #include <QCompleter>
 #include <QHBoxLayout>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTest>
 #include <QWheelEvent>
@@ -390,6 +392,18 @@ TEST(TextBoxes, ATextThatHasLinesCanBeEdited) {
     EXPECT_EQ(box.text(), "Main\nStreet E");
     QTest::keyClick(&box, Qt::Key_Z, Qt::ControlModifier);
     EXPECT_EQ(box.text(), "Main\nStreet East");
+}
+
+TEST(TextBoxes, ThereMayBeNothingToPaste) {
+    WatchTextBoxes(*qApp);
+    QPlainTextEdit notes("Rain until 8");
+    notes.show();
+    QApplication::clipboard()->setMimeData(new QMimeData); // whose program is closed
+    PressPaste(notes);
+    EXPECT_EQ(notes.toPlainText(), "Rain until 8");
+    QApplication::clipboard()->setText("Wet. ");
+    PressPaste(notes);
+    EXPECT_EQ(notes.toPlainText(), "Wet. Rain until 8");
 }
 
 TEST(TextBoxes, AProposalIsTakenByKeys) {

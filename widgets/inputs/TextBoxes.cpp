@@ -5,10 +5,12 @@
 #include "SuiteApplication.h"
 #include <algorithm>
 #include <QAction>
+#include <QClipboard>
 #include <QFileDialog>
 #include <QFocusEvent>
 #include <QLineEdit>
 #include <QMenu>
+#include <QMimeData>
 #include <QPlainTextEdit>
 #include <QPointer>
 #include <QRegularExpression>
@@ -82,6 +84,27 @@ bool HasNothingToTakeBack(const QObject& box, const QKeyEvent& key) {
                      (redo && !lines->document()->isRedoAvailable()));
 }
 
+bool IsEmpty(QClipboard::Mode clipboard) {
+    const QMimeData* copied = QApplication::clipboard()->mimeData(clipboard);
+    return !copied || copied->formats().isEmpty();
+}
+
+// A box of several lines reads the first format of what it is to paste, and ends the program where
+// there is none: nothing has been copied yet, or the program from which it came is closed.
+bool PastesNothing(const QObject& box, const QKeyEvent& key) {
+    if (!qobject_cast<const QPlainTextEdit*>(&box) || !key.matches(QKeySequence::Paste))
+        return false;
+    const bool selection =
+        key.key() == Qt::Key_Insert && key.modifiers() == (Qt::ControlModifier | Qt::ShiftModifier);
+    return IsEmpty(selection ? QClipboard::Selection : QClipboard::Clipboard);
+}
+
+// The wheel pastes at its release. Its press would mark the text of a cell.
+bool PastesNothing(const QObject& page, const QMouseEvent& wheel) {
+    return wheel.button() == Qt::MiddleButton &&
+           qobject_cast<const QPlainTextEdit*>(page.parent()) && IsEmpty(QClipboard::Selection);
+}
+
 class TextBoxes : public QObject {
 public:
     using QObject::QObject;
@@ -92,6 +115,11 @@ public:
             if (!HasNothingToTakeBack(*watched, static_cast<QKeyEvent&>(*event))) return false;
             event->ignore();
             return true;
+        case QEvent::KeyPress: return PastesNothing(*watched, static_cast<QKeyEvent&>(*event));
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::MouseButtonRelease:
+            return PastesNothing(*watched, static_cast<QMouseEvent&>(*event));
         case QEvent::FocusOut: {
             auto& left = static_cast<QFocusEvent&>(*event);
             return watched->isWidgetType() && !ChangesBox(left) &&
