@@ -8,6 +8,7 @@
 #include "TextBoxes.h"
 #include "TypingPlace.h"
 #include <csignal>
+#include <QLocale>
 
 static ProgramIdentity& Identity() {
     static ProgramIdentity identity;
@@ -47,10 +48,34 @@ private:
     const bool isOurs = qEnvironmentVariableIsEmpty(kPlatform);
 };
 
+// Many desktops hand all keys to an input method, which gives them back a moment later: in a busy
+// program one digit could pass another. Qt composes accents itself, so only who writes other
+// letters needs one, if only for names of files. Programs that this one starts have theirs.
+class KeysInOrder {
+public:
+    explicit KeysInOrder(TextStore texts) {
+        const QLocale::Script letters = QLocale::system().script(); // any: no language is set
+        const bool areWestern = letters == QLocale::LatinScript || letters == QLocale::AnyScript;
+        if (texts != TextStore::WesternLetters || !areWestern) return;
+        for (const char* name : {"QT_IM_MODULE", "QT_IM_MODULES"}) {
+            if (qEnvironmentVariableIsSet(name)) methods.emplace_back(name, qgetenv(name));
+            qunsetenv(name);
+        }
+    }
+    ~KeysInOrder() {
+        for (const auto& [name, method] : methods) qputenv(name, method);
+    }
+    KeysInOrder(const KeysInOrder&) = delete;
+    KeysInOrder& operator=(const KeysInOrder&) = delete;
+
+private:
+    std::vector<std::pair<const char*, QByteArray>> methods;
+};
+
 } // namespace
 
 SuiteApplication::SuiteApplication(int& argc, char** argv, ProgramIdentity program)
-    : QApplication((X11First(), argc), argv) {
+    : QApplication((X11First(), KeysInOrder(program.texts), argc), argv) {
     std::signal(SIGXFSZ, SIG_IGN); // a file at its size limit is a write that fails, not the end
     SetThisProgram(std::move(program));
     setApplicationDisplayName("");
