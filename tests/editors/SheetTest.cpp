@@ -282,6 +282,24 @@ TEST_F(SheetTest, DigitsSetTheLanesInTheOpenListToo) {
     EXPECT_EQ(net.GetApprch(1, 8)->GetLaneGroup(LN_THRU)->mLaneGroupVolume, 450);
 }
 
+TEST_F(SheetTest, AnotherProgramInFrontTakesNothingFromAnOpenList) {
+    const auto form = Open<TPropLaneWnd>(1);
+    TPropSheet& sheet = form->GetPropSheet();
+    sheet.FocusCellAt(Column(sheet, "NBT"), 1, true);
+    auto* lanes = qobject_cast<QComboBox*>(sheet.OpenControl());
+    const int before = lanes->currentIndex();
+    for (const auto withTab : {Qt::AltModifier, Qt::MetaModifier}) {
+        lanes->showPopup();
+        lanes->view()->setCurrentIndex(lanes->model()->index(before + 3, 0)); // under the mouse
+        QTest::keyClick(lanes->view(), Qt::Key_Tab, withTab);
+        QTest::keyClick(lanes->view(), Qt::Key_Escape);
+        EXPECT_FALSE(lanes->view()->isVisible());
+        EXPECT_EQ(lanes->currentIndex(), before);
+    }
+    EXPECT_EQ(sheet.Col(), Column(sheet, "NBT"));
+    EXPECT_FALSE(net.undoMang.CanUndo());
+}
+
 TEST_F(SheetTest, AnEmptiedUTurnLeavesTheOtherMovementsInTheirPlace) {
     net.NetNode(1)->GetLG(6, LN_U_TURN)->SetData(12, itVolume);
     const auto form = Open<TVolumeWnd>(1);

@@ -319,8 +319,9 @@ bool TInplaceCombo::eventFilter(QObject* watched, QEvent* event) {
     auto& key = static_cast<QKeyEvent&>(*event);
     if (TakesCharacter(key)) return true;
     if (key.key() == Qt::Key_Escape) chosenInList = -1;
-    if (key.key() != Qt::Key_Tab && key.key() != Qt::Key_Backtab)
-        return QComboBox::eventFilter(watched, event);
+    const bool isTab = key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab;
+    const bool isForDesktop = key.modifiers() & (Qt::AltModifier | Qt::MetaModifier);
+    if (!isTab || isForDesktop) return QComboBox::eventFilter(watched, event);
     // Takes what is marked and goes on: else the next cell's characters would come here.
     chosenInList = view()->currentIndex().row();
     hidePopup();
