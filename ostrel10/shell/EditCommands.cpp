@@ -1,7 +1,6 @@
 #include "EditCommands.h"
+#include "CellBlock.h"
 #include "DocView.h"
-#include <QApplication>
-#include <QClipboard>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 
@@ -26,8 +25,7 @@ template <typename Box> void EditText(Box& box, EditCommand command) {
 
 bool CanEdit(QWidget* focused, EditCommand command) {
     const auto ofText = [command](bool selected) {
-        return command == EditCommand::Paste ? !QApplication::clipboard()->text().isEmpty()
-                                             : selected;
+        return command == EditCommand::Paste ? HasTextToPaste() : selected;
     };
     if (const auto* line = qobject_cast<QLineEdit*>(focused))
         return ofText(line->hasSelectedText());

@@ -109,7 +109,7 @@ void CGridCtrl::DeleteSelection() {
 // ---- the clipboard ----
 
 bool CGridCtrl::CanPaste() const {
-    return editable && !QApplication::clipboard()->text().isEmpty();
+    return editable && HasTextToPaste();
 }
 
 void CGridCtrl::OnEditCopy() {

@@ -3,6 +3,7 @@
 #include "CountedIntersection.h"
 #include "DataViews.h"
 #include "Dialogs.h"
+#include "EditCommands.h"
 #include "Folders.h"
 #include "HTMLViewer.h"
 #include "MainFrame.h"
@@ -156,6 +157,23 @@ TEST_F(Shell, ACountThatIsBeingTypedIsSavedWithAnotherWindowInFront) {
     const auto saved = LoadStudy(study);
     EXPECT_EQ(saved->FindIntersection(2)->FindApproach(kNorthbound)->GetVolumeInHour(20 * kHour),
               77);
+}
+
+TEST_F(Shell, WhetherThereIsSomethingToPasteIsKnownWithoutFetchingIt) {
+    struct LargeTable : QMimeData {
+        QStringList formats() const override { return {"text/plain"}; }
+        QVariant retrieveData(const QString&, QMetaType) const override { return ++fetched, "12"; }
+        mutable int fetched = 0;
+    };
+    auto* table = new LargeTable;
+    QApplication::clipboard()->setMimeData(table);
+    VehVolumesView volumes(document);
+    QLineEdit box;
+    for (QWidget* target : std::initializer_list<QWidget*>{&box, &volumes.Grid()})
+        EXPECT_TRUE(CanEdit(target, EditCommand::Paste));
+    EXPECT_EQ(table->fetched, 0);
+    QApplication::clipboard()->setImage(QImage(2, 2, QImage::Format_RGB32));
+    EXPECT_FALSE(CanEdit(&box, EditCommand::Paste));
 }
 
 TEST_F(Shell, AHandOverAsksFirstFailsHarmlesslyAndNeverOverwritesUnasked) {

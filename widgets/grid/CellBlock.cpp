@@ -101,6 +101,11 @@ QString PastedText() {
     return CellBlockToText(CellBlock(above, QStringList(rows.front().size(), "")) + rows);
 }
 
+bool HasTextToPaste() {
+    const QMimeData* copied = QApplication::clipboard()->mimeData();
+    return copied && copied->hasText();
+}
+
 bool PastesSeveralCells() {
     const QString text = PastedText();
     return text.contains('\t') || text.trimmed().contains('\n') ||

@@ -10,4 +10,5 @@ CellBlock TextToCellBlock(const QString& text);
 // What is to be pasted: the clipboard's text, with the empty cells in front that LibreOffice Calc
 // leaves out of it.
 QString PastedText();
+bool HasTextToPaste();     // fetches none of it: large copies take seconds
 bool PastesSeveralCells(); // or the text of one
