@@ -132,6 +132,7 @@ void TTimingClusterWnd::DrawClusterCircles() {
     const double radius = std::max(net.mInrtersectionRadius * 3 / 2 * pixelsPerUnit, kSmallest);
     const PointInfo corner = MapPanel1->GetPoint();
     MapCanvas canvas(*MapPanel1, MapCanvas::Edges::Smooth);
+    canvas.painter.scale(MapPanel1->Density() / 4.0, MapPanel1->Density() / 4.0);
     canvas.painter.setPen(Qt::NoPen);
     for (const int id : nodes) {
         const TCNode& node = *net.NetNode(id);
