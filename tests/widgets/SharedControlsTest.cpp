@@ -221,6 +221,7 @@ TEST(SqlGrid, EditsReachTheDatabaseAndTheCurrentRowFollowsItsId) {
     grid.OnPost = [&](const SqlRow& row, const SqlColumn& column, const SqlValue& value) {
         db.Run("UPDATE Way SET " + SqlName(column.field) + " = ?1 WHERE ID = ?2", value, row["ID"]);
     };
+    EXPECT_FALSE(grid.model()->headerData(-1, Qt::Horizontal).isValid()); // as screen readers ask
     KeepTypingInPlace(*qApp);
     grid.ShowFooter(true);
     grid.resize(400, grid.HeightFor(4));

@@ -91,7 +91,7 @@ public:
     }
 
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override {
-        if (orientation != Qt::Horizontal || section >= columnCount()) return {};
+        if (orientation != Qt::Horizontal || section < 0 || section >= columnCount()) return {};
         if (role == Qt::TextAlignmentRole) {
             const Qt::Alignment side = columns[section].kind == Kind::Check
                                            ? Qt::AlignHCenter
