@@ -205,6 +205,9 @@ void CountFile::TakeTitle() {
         if (each->day < 0) each->day = ofName.day;
     }
     if (titles.duration > 0) tableDuration = titles.duration;
+    // "Date: 3/16/2016" begins another day, also in a later cell, but not "Report Date: 3/18/2016".
+    const std::size_t day = UpperCase(GetCurLine()).find("DATE:");
+    if (day == 0 || (day != std::string::npos && GetCurLine()[day - 1] != ' ')) dayAbove = -1;
 }
 
 void CountFile::Titles::Take(const std::string& line) {
@@ -263,7 +266,13 @@ void CountFile::TakeColumns() {
     const bool isUsual = step < kQuarterHour || step == 2 * kQuarterHour || step == kHour;
     tableDuration = said > 0 ? said : kQuarterHour;
     if (said == 0 ? isUsual : said == kQuarterHour && step == kHour) tableDuration = step;
-    if (said == 0 && step > kHour && titles.nameHours) tableDuration = kHour; // single peak hours
+    // Single counts, as peak hours, last as long as a title has said, also of a table above. But
+    // each quarter of an hour may have a table of its own.
+    if (said > 0 || titles.nameHours)
+        saidDuration = said == 0 && step > kHour ? kHour : said;
+    else if (saidDuration > 0 && StepBetween(singleCounts) < saidDuration)
+        saidDuration = 0;
+    if (said == 0 && step > kHour && saidDuration > 0) tableDuration = saidDuration;
 }
 
 // Between the times of one day in the table that begins here; reads ahead.
@@ -292,6 +301,9 @@ int CountFile::UsualStep() {
         if (ofDay.empty() || ofDay.back() != time) ofDay.push_back(time);
     }
     const int step = StepBetween(lines);
+    if (step > kHour)
+        for (const auto& [place, ofDay] : lines)
+            singleCounts[place].insert(singleCounts[place].end(), ofDay.begin(), ofDay.end());
 
     flds = columns;
     nFlds = count;

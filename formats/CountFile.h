@@ -113,6 +113,8 @@ private:
     IndexedArray<int, faComment, faIntID> columnOf{}; // 0 for none
     int tableDuration = kQuarterHour;
     bool hasOwnDuration = false;
+    int saidDuration = 0; // by the last title that tells one, for single counts
+    std::map<std::pair<int, int>, std::vector<int>> singleCounts; // times by place and day
     // of the records above in the same table
     int dayAbove = -1;
     bool timeAbove = false;

@@ -298,6 +298,19 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
         {names + hour + "3/15/2016,0700,99,5,\n", "line 6: the network has no intersection 99"},
         {names + "3/15/2016,0700,5,50,\n3/15/2016,0705,5,1,\n",
          "lines 2-3: a count of 5 minutes is not used"},
+        {"AM Peak Hour\nIntID: 6\nTIME,EBT\n0715,90\n\nIntID: 5\nTIME,NBT\n0730,200\n", ""},
+        {"60 Minute Counts\nOak St\nTIME,INTID,EBT\n0715,6,90\n\nElm St\nTIME,INTID,NBT\n"
+         "0730,5,200\n",
+         ""},
+        {"60 Minute Counts\nOak St\nTIME,INTID,EBT\n0715,6,90\n\n15 Minute Counts\n"
+         "TIME,INTID,EBT\n0930,6,21\n\nElm St\nTIME,INTID,NBT\n0730,5,50\n",
+         ""},
+        {"AM Peak Hour\nTIME,INTID,EBT\n0700,6,21\n\nElm St\nTIME,INTID,EBT\n0715,6,24\n\n"
+         "Elm St\nTIME,INTID,NBT\n0700,5,50\n",
+         "line 3: the same time"}, // a table for each quarter of an hour
+        {"Date: 3/15/2016\nTIME,INTID,NBT\n700,5,41\nPrinted 3/18/2016\n715,5,53\n\n"
+         "Date: 3/16/2016\n700,5,59\n715,5,47\n",
+         ""},
     };
     for (const auto& one : cases) {
         Group("NB").SetData(7, itVolume);
