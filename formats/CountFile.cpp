@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int kHour = 60;
+constexpr const char* kOwnTitle = "Turning Movement Count";
 
 std::string Quoted(const std::string& text) {
     return "\"" + text + "\"";
@@ -163,6 +164,7 @@ int CountFile::ReadLine() {
     if (kind == lkText) TakeTitle();
     if (kind == lkHeader) TakeColumns();
     if (kind == lkRecord) TakeRecord();
+    isBelowBlank = kind == lkBlank || curLine.empty();
     return kind;
 }
 
@@ -200,10 +202,14 @@ void CountFile::TakeTitle() {
         nextTitles = ofName;
         nextTitles->day = titles.day;
     }
+    const bool areOwn = titles.areOwn;
+    if (isBelowBlank && GetCurLine() == kOwnTitle)
+        nextTitles->areOwn = true; // whatever stands above
     for (Titles* each : {&titles, &*nextTitles}) {
         each->Take(GetCurLine());
         if (each->day < 0) each->day = ofName.day;
     }
+    if (table) titles.areOwn = areOwn; // whatever somebody has noted between its records
     if (titles.duration > 0) tableDuration = titles.duration;
     // "Date: 3/16/2016" begins another day, also in a later cell, but not "Report Date: 3/18/2016".
     const std::size_t day = UpperCase(GetCurLine()).find("DATE:");
@@ -213,8 +219,7 @@ void CountFile::TakeTitle() {
 void CountFile::Titles::Take(const std::string& line) {
     const std::vector<TitleTag> tags = TagsIn(line, ttVolume);
     const std::string capitals = UpperCase(line);
-    areOwn = areOwn &&
-             (line == "Turning Movement Count" || std::ranges::any_of(tags, &TitleTag::begins));
+    areOwn = areOwn && (line == kOwnTitle || std::ranges::any_of(tags, &TitleTag::begins));
     nameHours = nameHours || NamesHours(capitals);
     if (tags.empty() && !line.empty()) last = line;
     for (const auto& [type, value, begins] : tags) {

@@ -108,6 +108,7 @@ private:
 
     const Titles ofName;
     Titles titles;
+    bool isBelowBlank = false;        // the line
     std::optional<Titles> nextTitles; // behind a table: they hold alone if names of columns follow
     std::shared_ptr<const Table> table;
     IndexedArray<int, faComment, faIntID> columnOf{}; // 0 for none

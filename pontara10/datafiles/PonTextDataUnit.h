@@ -76,11 +76,12 @@ public:
     virtual void VAddRecord(int /*node*/, int /*record*/) {} // sets the values and writes the line
     virtual void VGetSectionStyle() {}                       // how a new file is grouped
     virtual void VProcessReadRecord(int /*node*/, const std::string& /*text*/) {}
-    // How the file reads that is written anew, and whether the table that it has begun takes new
-    // records, and the record that it has read last makes room for one.
+    // How the file reads that is written anew, whether the table that it has begun takes new
+    // records, and of the record that it has read last, its node and whether it makes room for one.
     virtual std::unique_ptr<TTextFile> VOldFile() const;
     virtual bool VTableIsInScope(const TTextFile& old);
     virtual void VCopyRecord(const TTextFile& old) { old.CopyFieldsTo(*this); }
+    virtual int VRecordNode(const TTextFile& /*old*/) const { return RecordNode(); }
     virtual bool VIsRenewed(const TTextFile& old) const;
     virtual void VScanAddHeaders() {}
     virtual void VScanAddRecord() {}

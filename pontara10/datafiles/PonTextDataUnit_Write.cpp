@@ -97,7 +97,7 @@ void TSmartTextFile::AddGroup(int node, int only, int record) {
             if (IsSelected(id) && (only <= 0 || id == only)) AddGroup(id, only, record);
         return;
     }
-    if (only > 0 && node != only) return;
+    if (!IsSelected(node) || (only > 0 && node != only)) return;
     if (record == 0 && MasterFields[faRecordName].tUsed.Has(tableType)) {
         for (int name = 1; name <= static_cast<int>(recNames.size()); ++name)
             AddGroup(node, only, name);
@@ -203,7 +203,8 @@ void TSmartTextFile::UpdateGroups(TTextFile& old, int only) {
     const bool hasCells = bCSV;
     while (!old.Eof()) {
         switch (old.ReadLine()) {
-        case lkText:
+        case lkText: // a remark below or between the records of counts
+            EndGroup(only);
             ParseTagLine(old.GetCurLine());
             WriteString(old.GetCurLine());
             break;
@@ -248,7 +249,7 @@ bool TSmartTextFile::VTableIsInScope(const TTextFile& /*old*/) {
 
 // Whether the copied record is one of those that the group gets anew.
 bool TSmartTextFile::IsRenewed(const TTextFile& old, int only) const {
-    const int node = RecordNode();
+    const int node = VRecordNode(old);
     if (node == 0) LogData("IntID not specified");
     return IsSelected(node) && (only <= 0 || node == only) && VIsRenewed(old);
 }
@@ -267,6 +268,7 @@ void TSmartTextFile::EndGroup(int only) {
 
 void TSmartTextFile::AddMissingGroups(int only) {
     const auto add = [&](int node, int record) {
+        if (!strm->content.empty() && !strm->content.ends_with("\r\n\r\n")) WriteString("");
         AddHeader(node, record);
         AddGroup(node, only, record);
         WriteString("");

@@ -88,6 +88,11 @@ bool TVolumeFile::VTableIsInScope(const TTextFile& old) {
 // The table may have had one column for both the day and the time.
 void TVolumeFile::VCopyRecord(const TTextFile& old) {
     old.CopyFieldsTo(*this);
+    const auto& count = static_cast<const CountFile&>(old);
+    // The record above, which names the day for others as well, may be replaced.
+    if (const int date = FindField("DATE"); grpInScope && date > 0 && flds[date].curData.empty() &&
+                                            count.whyLeftOut.empty() && count.day == filter.date1)
+        SetFieldData(date, DateToFileText(count.day));
     const std::string both = GetFieldFA(faDATE);
     const std::size_t day = WithoutClock(both).size();
     if (!HasField(faTime) || old.FindField("TIME") > 0 || day == both.size()) return;
@@ -96,10 +101,13 @@ void TVolumeFile::VCopyRecord(const TTextFile& old) {
     SetFieldFA(faDATE, both.substr(0, day));
     SetFieldFA(faTime, both.substr(day + 1));
 }
+int TVolumeFile::VRecordNode(const TTextFile& old) const {
+    return static_cast<const CountFile&>(old).node;
+}
 bool TVolumeFile::VIsRenewed(const TTextFile& old) const {
     const auto& count = static_cast<const CountFile&>(old);
-    return IsSelected(count.node) && count.IsStoredHour() && count.day == filter.date1 &&
-           count.time == filter.time1;
+    return IsSelected(count.node) && count.whyLeftOut.empty() && count.IsStoredHour() &&
+           count.day == filter.date1 && count.time == filter.time1;
 }
 
 int TVolumeFile::CountReplacedIn(const std::filesystem::path& file) const {

@@ -30,6 +30,7 @@ public:
     std::unique_ptr<TTextFile> VOldFile() const override;
     bool VTableIsInScope(const TTextFile& old) override;
     void VCopyRecord(const TTextFile& old) override;
+    int VRecordNode(const TTextFile& old) const override;
     bool VIsRenewed(const TTextFile& old) const override;
 
     std::map<int, TIntCount> IntCounts;       // by node, of everything that was read

@@ -781,8 +781,10 @@ TEST_F(Exchange, WrittenVolumesReplaceThoseOfATableWithOneTime) {
 TEST_F(Exchange, WrittenVolumesAreReadAgain) {
     net.dataDate = kTuesday;
     net.dataTime = 7 * 60;
-    const std::string names = "DATE,TIME,INTID,NBT\n", hours = "3/15/2016,0700,5,50\n"
-                                                               "3/15/2016,0800,5,70\n";
+    const std::string names = "DATE,TIME,INTID,NBT\n",
+                      hours = "3/15/2016,0700,5,50\n"
+                              "3/15/2016,0800,5,70\n",
+                      own = "Turning Movement Count\n60 Minute Counts\n" + names;
     for (const std::string& content :
          {"60 Minute Counts\n\n" + names + hours, names + hours,
           "City of Springfield\n\n" + names + hours,
@@ -790,12 +792,18 @@ TEST_F(Exchange, WrittenVolumesAreReadAgain) {
           std::string("TIME,INTID,NBT\n0700,5,50\n0715,5,50\n"), std::string("INTID,NBT\n5,50\n"),
           std::string("Report Date: 1/2/2020\n15 Minute "
                       "Counts\nINTID,DATE,TIME,NBT,NBT\n5,3/15/2016,0700,50,1\n\n"
-                      "5,3/15/2016,0715,50,1\n")}) {
+                      "5,3/15/2016,0715,50,1\n"),
+          own + "3/15/2016,0700,5,50\nRain until 8\n",
+          own + "3/15/2016,0700,6,50\nRain until 8\n3/15/2016,0700,5,50\n",
+          own + "3/15/2016,0700,6,50\n,,,\n3/15/2016,0700,5,50\n",
+          names + hours + "\nRain until 8"}) {
         PutFile(file, content);
         for (const int volume : {961, 68}) {
             Group("NB").SetData(volume, itVolume);
             all.WriteVolumes(file);
+            EXPECT_EQ(all.CountReplacedVolumes(file), 0) << FileContent(file);
             Group("NB").SetData(1, itVolume);
+            EXPECT_EQ(all.CountReplacedVolumes(file), 1) << FileContent(file);
             net.dataTimeFrom = 420;
             net.dataTimeTo = 480;
             for (const std::string& saved :
@@ -805,6 +813,25 @@ TEST_F(Exchange, WrittenVolumesAreReadAgain) {
             }
         }
     }
+}
+
+TEST_F(Exchange, WrittenVolumesLeaveOtherRecordsTheirDay) {
+    PutFile(file, "Turning Movement Count\n60 Minute Counts\nDATE,TIME,INTID,NBT\n"
+                  "3/15/2016,0700,5,50\n,0800,5,70\n,Total,5,120\n3/16/2016,0700,5,90\n");
+    net.dataDate = kTuesday;
+    net.dataTime = 7 * 60;
+    all.WriteVolumes(file);
+    EXPECT_THAT(FileContent(file),
+                testing::AllOf(HasSubstr("\n03/15/2016,0800,5,"), HasSubstr("\n,Total,5,")));
+}
+
+TEST_F(Exchange, ASingleIntersectionIsWrittenAlone) {
+    net.dataDate = kTuesday;
+    net.dataTime = 7 * 60;
+    PutFile(file, "Turning Movement Count\n60 Minute Counts\nIntID: 6\nDATE,TIME,NBT\n"
+                  "3/15/2016,0700,50\n");
+    EXPECT_EQ(DataExchange(net, 5, "%any%").WriteVolumes(file),
+              "Write Volumes, 1 Intersections' Volumes Written.");
 }
 
 TEST_F(Exchange, ColumnsOfAFixedWidthHoldLongRecordNamesAndEveryMovement) {
