@@ -132,6 +132,14 @@ bool TSmartTextFile::VHoldsCounts() const {
 
 // ---- reading ----
 
+// Most kinds have records with a name and an intersection.
+bool TSmartTextFile::VNamesTable() const {
+    return TTextFile::VNamesTable() &&
+           std::any_of(flds.begin(), flds.begin() + nFlds, [](const TTextField& column) {
+               return column.known && column.name != "RECORDNAME" && column.name != "INTID";
+           });
+}
+
 // `plan` gets the one by which the record was judged.
 bool TSmartTextFile::RecordIsInScope(int node, std::string& plan) const {
     if (!IsSelected(node)) return false;

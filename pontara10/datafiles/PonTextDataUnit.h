@@ -67,6 +67,7 @@ public:
     void SetFieldInt10FA(SIM_FieldEnum field, int tenths);
 
     bool VFindFieldInfo(const std::string& name, int k) override;
+    bool VNamesTable() const override;
     bool VHoldsCounts() const override;
     virtual std::string vGetDescription() const { return ""; }
     virtual bool VInScope(int /*node*/) const { return false; } // has data of this kind

@@ -238,7 +238,7 @@ void TSmartTextFile::CopyHeader(const TTextFile& old) {
         if (old.Field(k).known)
             Use(static_cast<SIM_FieldEnum>(MasterFieldNamed(old.Field(k).name)));
     FlagRequiredFields();
-    VAddFields(IntidCur);
+    if (IntidCur == 0 || IsSelected(IntidCur)) VAddFields(IntidCur);
     AssignColumns(&old);
     WriteHeaderLine();
 }

@@ -912,6 +912,25 @@ TEST_F(Exchange, LanesPhasingsAndTimingsComeBack) {
               "Write Timings, 1 Intersections' Timings Written.");
 }
 
+TEST_F(Exchange, LanesAndPhasingsJoinTablesOfOthers) {
+    // a title that seems to name a node: one that is missing, the end of a street, one without
+    // phases
+    for (const char* title : {"Project Reference # 2016-12", "IntID: 1", "IntID: 6"}) {
+        PutFile(file, title + std::string("\nRECORDNAME,INTID,NBT,D2\nLanes,5,1,\n"));
+        EXPECT_THAT(all.WriteLanes(file), HasSubstr(" Lane Records Written."));
+        EXPECT_THAT(all.WritePhasings(file), HasSubstr("24 Phasing Records Written."));
+    }
+    // and the network's own file stays one
+    ASSERT_TRUE(TCombinedFile(net).writeFile(file));
+    const std::string own = FileContent(file);
+    all.WriteLanes(file);
+    all.WritePhasings(file);
+    DataFileEditor other;
+    ASSERT_TRUE(TCombinedFile(other.net).ReadFile(file, false));
+    ASSERT_TRUE(TCombinedFile(other.net).writeFile(file));
+    EXPECT_EQ(FileContent(file), own);
+}
+
 TEST_F(Exchange, PhasingsBringTheirGreensWhateverTheOffsetRefersTo) {
     TSTimePlan& plan = *static_cast<TSSignal*>(net.NetNode(5))->SPlan();
     const auto greens = [&] {
