@@ -104,8 +104,22 @@ void TSmartTextFile::SetFieldInt10FA(SIM_FieldEnum field, int tenths) {
     SetFieldFA(field, TenthsToStr(tenths));
 }
 
+int TSmartTextFile::FilledCells() const {
+    return static_cast<int>(std::count_if(flds.begin(), flds.begin() + nFlds,
+                                          [](auto& column) { return !column.curData.empty(); }));
+}
+
+bool TSmartTextFile::MayBeRecord() {
+    const int id = FindField("INTID");
+    return id > 0 && ReadRecord() == lkRecord && IsSelected(StrToIntLoose(flds[id].curData)) &&
+           FilledCells() > 1;
+}
+
 int TSmartTextFile::RecordNode() const {
-    return GetFieldFA(faIntID).empty() ? IntidCur : GetFieldIntFA(faIntID);
+    const std::string& id = GetFieldFA(faIntID);
+    if (id.empty()) return IntidCur;
+    // "2 signals planned for 2028" alone in its row is a remark.
+    return id.find(' ') != std::string::npos && FilledCells() == 1 ? 0 : StrToIntLoose(id);
 }
 
 int TSmartTextFile::CurrentRecord() const {
@@ -155,17 +169,29 @@ void TSmartTextFile::ReadData(const std::filesystem::path& file) {
     recsDone = 0;
     logged.clear();
     trouble = NoTableText();
+    int blankLine = 0; // below the last table
     try {
         clearHeaderVars();
         while (!Eof()) {
             switch (ReadLine()) {
-            case lkBlank: EndTable(); break;
+            case lkBlank:
+                if (bFields) blankLine = LineNumber();
+                EndTable();
+                break;
             case lkHeader:
                 bFields = true;
                 trouble.clear();
                 grpInScope = GroupIsInScope();
                 break;
-            case lkText: ParseTagLine(GetCurLine()); break;
+            case lkText:
+                ParseTagLine(GetCurLine());
+                if (GetCurLine().find("INTID") != std::string::npos)
+                    blankLine = 0; // of another kind
+                if (nPass > 1 || blankLine == 0 || !MayBeRecord()) break;
+                LogData("Line " + std::to_string(std::exchange(blankLine, 0)) +
+                        " is blank, which ends the table: records below it are read only if the "
+                        "names of the columns stand there again.");
+                break;
             case lkRecord:
                 if (!grpInScope) break;
                 const int id = RecordNode();

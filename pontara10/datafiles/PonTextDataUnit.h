@@ -133,6 +133,8 @@ private:
     bool GroupIsInScope() const;
     bool RecordIsInScope(int node, std::string& plan) const;
     int RecordNode() const; // 0 for none
+    int FilledCells() const;
+    bool MayBeRecord(); // of the table above: the line, which stands below a blank one
     void ProcessSectionRecord();
     void ProcessRecord(int node, const std::string& text);
     int RecordNamed(const std::string& name) const; // from 1; 0 for one that is not in use

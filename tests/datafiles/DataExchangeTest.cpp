@@ -900,6 +900,12 @@ TEST_F(Exchange, LanesPhasingsAndTimingsComeBack) {
         all.ReadTimings(file);
         EXPECT_EQ(net.NetNode(5)->Plan()->GetTimePlanOffset(), offset);
     }
+    PutFile(file, "PLANID,INTID,CL\nAM,5,90\n,,\nEvening\nNIGHT,5,80\n");
+    all.ReadTimings(file);
+    EXPECT_THAT(host.log,
+                ElementsAre(HasSubstr("missing"),
+                            "Data: Line 3 is blank, which ends the table: records below "
+                            "it are read only if the names of the columns stand there again."));
     all.WriteTimings(file);
     net.dataTiming = "PM";
     all.WriteTimings(file);
@@ -1004,8 +1010,8 @@ TEST_F(Exchange, CoordinatesInDegreesAreRefused) {
 TEST_F(Exchange, ALayoutChangesOnlyWhatItNames) {
     const std::string before = Streets(net);
     // 8 takes the place of 1; 6 becomes a roundabout with a new leg; 99 does not exist
-    PutFile(file,
-            "INTID,TYPE,X,Y,NID,SID\n5,,0,0,2,8\n8,1,30,-700,99,\n6,4,950,0,9,7\n9,1,950,600,,\n");
+    PutFile(file, "INTID,TYPE,X,Y,NID,SID\n5,,0,0,2,8\n8,1,30,-700,99,\n6 Main & Oak,4,950,0,9,7\n"
+                  "9,1,950,600,,\n5 signals planned for 2028,,,,,\n");
     all.ReadLayout(file);
     EXPECT_EQ(net.NetNode(1), nullptr);
     EXPECT_EQ(net.NetNode(5)->GetAdjacentNodeId(2), 8);
