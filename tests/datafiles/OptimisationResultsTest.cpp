@@ -106,6 +106,16 @@ TEST_F(OptimisationResults, RunsAreAppendedUnderOneHeader) {
     EXPECT_THAT(text, HasSubstr(",1000,\"A \"\"B\"\"\",192,,248,,46,50,16.3,NA,2,,NA,2,"));
     // northbound: 1000 vehicles that wait 16.26 s each
     EXPECT_THAT(text, HasSubstr(",0,4.52,16.26,"));
+
+    // The summaries have other columns. A file that somebody else began keeps its own.
+    Add(600, 7, 300, 8100, "");
+    opt.RebuildMOE();
+    for (const auto& [began, lines] : {std::pair{text, 9 + 1 + 2}, {"Cycle,Node\r\n", 1 + 2}}) {
+        PutFile(file, began);
+        ASSERT_TRUE(opt.WriteSummary(file));
+        ASSERT_TRUE(opt.WriteSummary(file));
+        EXPECT_EQ(std::ranges::count(FileContent(file), '\n'), lines) << FileContent(file);
+    }
 }
 
 TEST_F(OptimisationResults, AppendedRunsAddUpToTheNetwork) {

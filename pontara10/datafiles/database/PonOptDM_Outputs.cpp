@@ -4,6 +4,7 @@
 #include "PonOptDM.h"
 #include "PonTimingFileUnit.h"
 #include "Prompts.h"
+#include "SafeFileWriter.h"
 #include "SpreadsheetCells.h"
 
 namespace fs = std::filesystem;
@@ -102,6 +103,17 @@ std::string ValueText(const SqlRow& row, const Column& column) {
     return text;
 }
 
+constexpr std::string_view kRun = "RunDate,RunTime";
+
+// Of those that are written here; other results may have come into the same file.
+std::string LastHeaderOf(const fs::path& file) {
+    const std::string content = ReadWholeFile(file);
+    const std::size_t end = content.rfind("," + std::string(kRun));
+    if (end == std::string::npos) return "";
+    const std::size_t begin = content.find_last_of("\r\n", end) + 1;
+    return content.substr(begin, end + 1 + kRun.size() - begin);
+}
+
 fs::path AskForFile(const std::string& caption, const fs::path& proposed,
                     const fs::path& unchanged) {
     FilePrompt prompt{.caption = caption,
@@ -140,18 +152,17 @@ bool TdmOpt::WriteSummaryOf(OptTable table, const fs::path& file) {
     const Columns columns = layout.All();
     std::error_code ignored;
     const bool isNew = !fs::exists(file, ignored);
+    const std::string lastHeader = LastHeaderOf(file);
     TTextFile output;
     if (!output.OpenAppend(file))
         return failed(output.Trouble().empty() ? "File in use.  Close file and re-try."
                                                : output.Trouble());
-    if (isNew) {
-        std::string header;
-        for (const Column& column : columns)
-            header +=
-                (column.unit == None ? column.caption : GetUnitCaption(UseMetric(), column.unit)) +
-                ",";
-        output.WriteString(header + "RunDate,RunTime");
-    }
+    std::string header;
+    for (const Column& column : columns)
+        header +=
+            (column.unit == None ? column.caption : GetUnitCaption(UseMetric(), column.unit)) + ",";
+    header += kRun;
+    if (isNew || (!lastHeader.empty() && lastHeader != header)) output.WriteString(header);
     try {
         for (SqlStatement rows = Database().Prepare(layout.Query(table)); rows.Next();) {
             const SqlRow row = rows.Row();
