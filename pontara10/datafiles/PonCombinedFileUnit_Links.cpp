@@ -104,7 +104,10 @@ void SetCurve(TSApproach& approach, int32_t PointInfo::*coordinate, const std::s
         if (coordinate != &PointInfo::z && approach.mApproachIsCurved) bend(false);
         return;
     }
-    if (coordinate != &PointInfo::z) bend(true);
+    if (coordinate != &PointInfo::z) {
+        if (!approach.mApproachIsCurved) approach.AddRemoveCurve(); // which places both handles
+        bend(true);
+    }
     PointInfo point = approach.mBezierPoint1;
     point.*coordinate = value;
     if (coordinate == &PointInfo::x) point.z = approach.Node().mCNodePoint.z;

@@ -343,6 +343,20 @@ TEST(CombinedFile, MergesOnlyWhatItHolds) {
     EXPECT_TRUE(Bytes(editor.net) == bytes);
     ExpectSame(Contents(editor.net), before);
 
+    // A curve that only one end of a straight street names reaches the other one as well.
+    const TCApproach& link = *editor.net.GetApprch(111, 2);
+    ASSERT_FALSE(link.mApproachIsCurved);
+    const PointInfo far = editor.net.NetNode(link.mAppSourceNodeId)->mCNodePoint,
+                    near = editor.net.NetNode(111)->mCNodePoint;
+    PutFile(folder / "curve.csv", "[Links]\nRECORDNAME,INTID,NB\nCurve Pt X,111," +
+                                      std::to_string(near.x + 50) + "\nCurve Pt Y,111," +
+                                      std::to_string(near.y - 90) + "\n");
+    ASSERT_TRUE(editor.net.MergeDataFile(folder / "curve.csv"));
+    EXPECT_EQ(link.mBezierPoint1.x, near.x + 50);
+    EXPECT_EQ(link.mBezierPoint2.y, (2 * far.y + near.y) / 3);
+    editor.net.undoMang.PerformUndo();
+    EXPECT_TRUE(Bytes(editor.net) == bytes);
+
     // What takes the network's own data in again changes nothing.
     editor.net.SaveFileEx(folder / "same.csv", false);
     ASSERT_TRUE(editor.net.MergeDataFile(folder / "same.csv"));
