@@ -42,16 +42,36 @@ constexpr JsonField kFields[] = {
     {STAGED(PontaraRingAndBarrier), "4,4,4", jtInt16}};
 #undef STAGED
 
-int Seconds(int tenths) {
-    return Round(tenths / 10.0);
+int Seconds(double tenths) {
+    return Round(tenths / 10);
 }
 
-// The ends of the phases are rounded: so the rings still meet at their barriers, and fill the
-// cycle.
-int SplitInSeconds(const TCTimePlan& plan, const TCPhase& phase) {
+// The ends of all phases are shifted alike and rounded: so the rings still meet at their barriers,
+// and fill the cycle.
+int SplitInSeconds(const TCTimePlan& plan, const TCPhase& phase, double shift) {
     const int start =
         ModCycle(phase.mPhaseOffset - plan.GetFirstPhaseOffset(), plan.mTimePlanCycle);
-    return Seconds(start + phase.mExtendedSplit) - Seconds(start);
+    return Seconds(start + phase.mExtendedSplit + shift) - Seconds(start + shift);
+}
+
+// Leaves the fewest phases too short for their walkers or their minimum green.
+void TakeSplits(TATMSStaging& to, const TCTimePlan& plan) {
+    int fewest = kMaxPhaseId + 1;
+    for (const double shift : {0., .5, -.5, 1.5, -1.5, 2.5, -2.5, 3.5, -3.5, 4.5, -4.5}) {
+        if (Seconds(plan.mTimePlanCycle + shift) != to.Patterns_Cycle) continue;
+        TIntegerPhaseMaxArray splits{};
+        int tooShort = 0;
+        for (const int n : to.EnabledPhases()) {
+            const TCPhase& phase = *plan.GetCPhaseObject(n);
+            const int green = std::max(to.Phase_Times_And_Options_Min_Grn[n],
+                                       to.Phase_Times_And_Options_Walk[n] +
+                                           to.Phase_Times_And_Options_Ped_Clr[n]);
+            splits[n] = SplitInSeconds(plan, phase, shift);
+            tooShort += 10 * (splits[n] - green) < phase.PhaseYelPlusRedTime();
+        }
+        if (tooShort < fewest) to.Splits_Expanded_Time[to.Patterns_Split] = splits;
+        fewest = std::min(fewest, tooShort);
+    }
 }
 
 void TakePhase(TATMSStaging& to, const TCTimePlan& plan, const TCPhase& phase) {
@@ -157,13 +177,12 @@ std::string TATMSStaging::PopulateFromPontara(const TCNetwork& aNet, int Interse
         const TCPhase* phase = plan.GetCPhaseObject(n);
         if (!phase) continue;
         TakePhase(*this, plan, *phase);
-        if (coordinated) {
+        if (coordinated)
             Splits_Expanded_Coord_Phase[Patterns_Split][n] = plan.IsRefPhase(n);
-            Splits_Expanded_Time[Patterns_Split][n] = SplitInSeconds(plan, *phase);
-        } else {
+        else
             Phase_Times_And_Options_Max_Grn[n] = Seconds(phase->GetGreen());
-        }
     }
+    if (coordinated) TakeSplits(*this, plan);
     return "";
 }
 

@@ -129,6 +129,27 @@ TEST_F(Exchange, WholeSecondsFillTheCycleInEachRing) {
     EXPECT_EQ(staged.Phase_Times_And_Options_Ped_Clr[2], 8) << "nobody crosses in less";
 }
 
+// Phase 4 begins at 61.5 s and needs all of its 38.5 s.
+TEST_F(Exchange, WholeSecondsAreEnoughForWalkers) {
+    User ann(folder / "ann.ini");
+    TSPhase& crossing = *ann.Plan().GetPhaseObject(4);
+    for (const auto& [value, item] : {std::pair{36, ityellowTime},
+                                      {19, itAllRedTime},
+                                      {1, itPedPhase},
+                                      {70, itWalkTime},
+                                      {260, itDontWalkTime}})
+        crossing.SetPhaseData(value, item);
+    constexpr int kTenths[] = {150, 350, 115, 385, 164, 336, 120, 380};
+    for (int n = 1; n <= 8; ++n)
+        ann.Plan().GetPhaseObject(n)->SetPhaseData(kTenths[n - 1], itmaxSplit);
+    ann.Plan().SetTimePlanData(refYellow, itRefPos);
+    TATMSStaging staged;
+    ASSERT_EQ(staged.PopulateFromPontara(ann.net, 1), "");
+    const auto& splits = staged.Splits_Expanded_Time[std::size_t(staged.Patterns_Split)];
+    EXPECT_THAT(std::vector(&splits[1], &splits[1] + 8),
+                ElementsAre(15, 35, 11, 39, 16, 34, 12, 38));
+}
+
 TEST_F(Exchange, WhatTheReceiverWouldMissOrNotExpectIsSaid) {
     User ann(folder / "ann.ini");
     ann.net.NetNode(1)->mATMSControllerID = 0;
