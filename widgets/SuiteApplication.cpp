@@ -50,12 +50,16 @@ private:
 
 // Many desktops hand all keys to an input method, which gives them back a moment later: in a busy
 // program one digit could pass another. Qt composes accents itself, so only who writes other
-// letters needs one, if only for names of files. Programs that this one starts have theirs.
+// letters needs one, if only for names of files, or Vietnamese, whose accents are typed as letters.
+// Programs that this one starts have theirs.
 class KeysInOrder {
 public:
     explicit KeysInOrder(TextStore texts) {
-        const QLocale::Script letters = QLocale::system().script(); // any: no language is set
-        const bool areWestern = letters == QLocale::LatinScript || letters == QLocale::AnyScript;
+        const QLocale desktop = QLocale::system();
+        const QLocale::Script letters = desktop.script(); // any: no language is set
+        const bool areWestern =
+            (letters == QLocale::LatinScript || letters == QLocale::AnyScript) &&
+            desktop.language() != QLocale::Vietnamese;
         if (texts != TextStore::WesternLetters || !areWestern) return;
         for (const char* name : {"QT_IM_MODULE", "QT_IM_MODULES"}) {
             if (qEnvironmentVariableIsSet(name)) methods.emplace_back(name, qgetenv(name));

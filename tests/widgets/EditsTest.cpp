@@ -401,6 +401,10 @@ TEST(TextBoxes, ThereMayBeNothingToPaste) {
     QApplication::clipboard()->setMimeData(new QMimeData); // whose program is closed
     PressPaste(notes);
     EXPECT_EQ(notes.toPlainText(), "Rain until 8");
+    QLineEdit volume("961");
+    volume.selectAll();
+    PressPaste(volume);
+    EXPECT_EQ(volume.text(), "961");
     QApplication::clipboard()->setText("Wet. ");
     PressPaste(notes);
     EXPECT_EQ(notes.toPlainText(), "Wet. Rain until 8");

@@ -89,11 +89,13 @@ bool IsEmpty(QClipboard::Mode clipboard) {
     return !copied || copied->formats().isEmpty();
 }
 
-// A box of several lines reads the first format of what it is to paste, and ends the program where
-// there is none: nothing has been copied yet, or the program from which it came is closed.
+// Nothing has been copied yet, or the program from which it came is closed. A box of several lines
+// would read the first format where there is none, and end the program; one of a single line would
+// lose what is marked, as the number of a cell.
 bool PastesNothing(const QObject& box, const QKeyEvent& key) {
-    if (!qobject_cast<const QPlainTextEdit*>(&box) || !key.matches(QKeySequence::Paste))
-        return false;
+    const bool isBox =
+        qobject_cast<const QPlainTextEdit*>(&box) || qobject_cast<const QLineEdit*>(&box);
+    if (!isBox || !key.matches(QKeySequence::Paste)) return false;
     const bool selection =
         key.key() == Qt::Key_Insert && key.modifiers() == (Qt::ControlModifier | Qt::ShiftModifier);
     return IsEmpty(selection ? QClipboard::Selection : QClipboard::Clipboard);
