@@ -11,7 +11,6 @@
 namespace {
 
 constexpr int kHour = 60;
-constexpr const char* kOwnTitle = "Turning Movement Count";
 
 std::string Quoted(const std::string& text) {
     return "\"" + text + "\"";
@@ -202,24 +201,25 @@ void CountFile::TakeTitle() {
         nextTitles = ofName;
         nextTitles->day = titles.day;
     }
-    const bool areOwn = titles.areOwn;
-    if (isBelowBlank && GetCurLine() == kOwnTitle)
-        nextTitles->areOwn = true; // whatever stands above
+    const int day = titles.day;
     for (Titles* each : {&titles, &*nextTitles}) {
         each->Take(GetCurLine());
         if (each->day < 0) each->day = ofName.day;
     }
-    if (table) titles.areOwn = areOwn; // whatever somebody has noted between its records
+    // Between records "Date: 3/16/2016" begins another day, but not "Printed 3/18/2016".
+    const bool isDay = titles.day >= 0 && SameText(GetCurLine().substr(0, 5), "Date:");
+    if (timeAbove && !isDay) titles.day = day;
     if (titles.duration > 0) tableDuration = titles.duration;
-    // "Date: 3/16/2016" begins another day, also in a later cell, but not "Report Date: 3/18/2016".
-    const std::size_t day = UpperCase(GetCurLine()).find("DATE:");
-    if (day == 0 || (day != std::string::npos && GetCurLine()[day - 1] != ' ')) dayAbove = -1;
+    // A remark between records changes nothing, but others may follow below their own names.
+    const bool isRemark = !isBelowBlank && GetCurLine().find_first_of(",;\t") == std::string::npos;
+    if (!isRemark && !GetCurLine().empty()) holdsStoredHours = false;
 }
 
 void CountFile::Titles::Take(const std::string& line) {
     const std::vector<TitleTag> tags = TagsIn(line, ttVolume);
     const std::string capitals = UpperCase(line);
-    areOwn = areOwn && (line == kOwnTitle || std::ranges::any_of(tags, &TitleTag::begins));
+    areOwn = areOwn && (line.empty() || line == "Turning Movement Count" ||
+                        std::ranges::any_of(tags, &TitleTag::begins));
     nameHours = nameHours || NamesHours(capitals);
     if (tags.empty() && !line.empty()) last = line;
     for (const auto& [type, value, begins] : tags) {
@@ -262,6 +262,10 @@ void CountFile::TakeColumns() {
         if (k > 0 || legs.contains(name.substr(0, 2)))
             found->movements.push_back({k, approach, movement});
     });
+    // With a number: whoever counts an intersection alone needs none, and the program writes it
+    // always.
+    holdsStoredHours =
+        titles.areOwn && titles.duration == kHour && (titles.node > 0 || columnOf[faIntID] > 0);
     table = std::move(found);
 
     const int step = UsualStep();
@@ -271,13 +275,9 @@ void CountFile::TakeColumns() {
     const bool isUsual = step < kQuarterHour || step == 2 * kQuarterHour || step == kHour;
     tableDuration = said > 0 ? said : kQuarterHour;
     if (said == 0 ? isUsual : said == kQuarterHour && step == kHour) tableDuration = step;
-    // Single counts, as peak hours, last as long as a title has said, also of a table above. But
-    // each quarter of an hour may have a table of its own.
-    if (said > 0 || titles.nameHours)
-        saidDuration = said == 0 && step > kHour ? kHour : said;
-    else if (saidDuration > 0 && StepBetween(singleCounts) < saidDuration)
-        saidDuration = 0;
-    if (said == 0 && step > kHour && saidDuration > 0) tableDuration = saidDuration;
+    // Single counts, as peak hours, last an hour where a title has said so, also of a table above.
+    if (said > 0 || titles.nameHours) areSingleHours = said == kHour || (said == 0 && step > kHour);
+    if (said == 0 && step > kHour && areSingleHours) tableDuration = kHour;
 }
 
 // Between the times of one day in the table that begins here; reads ahead.
@@ -308,7 +308,15 @@ int CountFile::UsualStep() {
     const int step = StepBetween(lines);
     if (step > kHour)
         for (const auto& [place, ofDay] : lines)
-            singleCounts[place].insert(singleCounts[place].end(), ofDay.begin(), ofDay.end());
+            for (const int single : ofDay) {
+                std::set<int>& others = singleTimes[place];
+                // each quarter of an hour may have a table of its own, and so may each leg
+                if (std::ranges::any_of(others, [single](int other) {
+                        return other != single && std::abs(other - single) < kHour;
+                    }))
+                    areSingleHours = false;
+                others.insert(single);
+            }
 
     flds = columns;
     nFlds = count;
@@ -337,11 +345,6 @@ void CountFile::LeaveOutUnknownColumns(LeftOutLines& leftOut) const {
                         LegNamedBy(flds[k].name).empty() ? LeftOutLines::OfAColumn
                                                          : LeftOutLines::OfALeg);
     }
-}
-
-// With a number: whoever counts an intersection alone needs none, and the program writes it always.
-bool CountFile::HoldsStoredHours() const {
-    return titles.areOwn && titles.duration == kHour && (titles.node > 0 || columnOf[faIntID] > 0);
 }
 
 // ---- places ----
@@ -442,8 +445,10 @@ void CountFile::TakeDay(const std::string& date, const std::string& clock) {
     }
     day = text.empty() ? -1 : dayOfLastDate;
     if (day < 0 && !date.empty()) whyLeftOut = Quoted(date) + " is no date";
-    if (day < 0) day = dayAbove >= 0 ? dayAbove : titles.day;
-    if (whyLeftOut.empty()) dayAbove = day;
+    if (day >= 0)
+        dayAbove = day;
+    else
+        day = dayAbove >= 0 ? dayAbove : titles.day;
 }
 
 void CountFile::TakeTime(const std::string& clock) {

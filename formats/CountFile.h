@@ -56,7 +56,7 @@ public:
     const std::string& Comment() const;
     std::string whyLeftOut; // empty for a record that counts
     // an hour of volumes that this program has written, or another in its words
-    bool IsStoredHour() const { return HoldsStoredHours() && !hasOwnDuration; }
+    bool IsStoredHour() const { return holdsStoredHours && !hasOwnDuration; }
 
     struct Column {
         int number; // 0: none has the movement's name, but one that isn't known may be it
@@ -77,7 +77,7 @@ public:
     // that was begun last
     const std::shared_ptr<const Table>& CurrentTable() const { return table; }
     void LeaveOutUnknownColumns(LeftOutLines& leftOut) const;
-    bool HoldsStoredHours() const;
+    bool HoldsStoredHours() const { return holdsStoredHours; }
 
     bool VFindFieldInfo(const std::string& name, int k) override;
     bool VHoldsCounts() const override { return true; }
@@ -108,14 +108,15 @@ private:
 
     const Titles ofName;
     Titles titles;
-    bool isBelowBlank = false;        // the line
     std::optional<Titles> nextTitles; // behind a table: they hold alone if names of columns follow
     std::shared_ptr<const Table> table;
     IndexedArray<int, faComment, faIntID> columnOf{}; // 0 for none
     int tableDuration = kQuarterHour;
     bool hasOwnDuration = false;
-    int saidDuration = 0; // by the last title that tells one, for single counts
-    std::map<std::pair<int, int>, std::vector<int>> singleCounts; // times by place and day
+    bool holdsStoredHours = false;
+    bool isBelowBlank = false;   // the line
+    bool areSingleHours = false; // where a table has one count; by the last title that tells
+    std::map<std::pair<int, int>, std::set<int>> singleTimes; // of such tables, by place and day
     // of the records above in the same table
     int dayAbove = -1;
     bool timeAbove = false;

@@ -148,7 +148,7 @@ private:
 
     // Writing
     void BeginWriting(int node);
-    void UpdateGroups(TTextFile& old, int only);
+    std::string UpdateGroups(TTextFile& old, int only); // the notes below the last table of counts
     void CopyHeader(const TTextFile& old);
     bool IsRenewed(const TTextFile& old, int only) const;
     void EndGroup(int only);

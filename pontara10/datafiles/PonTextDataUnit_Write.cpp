@@ -177,12 +177,14 @@ bool TSmartTextFile::WriteData(const std::filesystem::path& file, int node, sGro
     }
     try {
         BeginWriting(node);
+        std::string notes;
         if (exists)
-            UpdateGroups(*old, node);
+            notes = UpdateGroups(*old, node);
         else
             VGetSectionStyle();
         groupBy += groups;
         AddMissingGroups(node);
+        strm->content += notes;
     } catch (std::exception& error) {
         strm.reset(); // the old file stays
         Close();
@@ -199,17 +201,27 @@ std::unique_ptr<TTextFile> TSmartTextFile::VOldFile() const {
     return old;
 }
 
-void TSmartTextFile::UpdateGroups(TTextFile& old, int only) {
+std::string TSmartTextFile::UpdateGroups(TTextFile& old, int only) {
+    constexpr std::size_t kNone = std::string::npos;
     const bool hasCells = bCSV;
+    int kind = lkBlank;
+    bool hasCounts = false;
+    std::size_t notes = kNone; // where they begin
     while (!old.Eof()) {
-        switch (old.ReadLine()) {
+        const bool isBelowRecord = std::exchange(kind, old.ReadLine()) == lkRecord;
+        if (kind == lkHeader || kind == lkRecord) notes = kNone;
+        switch (kind) {
         case lkText: // a remark below or between the records of counts
-            EndGroup(only);
+            if (isBelowRecord) EndGroup(only);
+            if (hasCounts) notes = std::min(notes, strm->content.size());
             ParseTagLine(old.GetCurLine());
             WriteString(old.GetCurLine());
             break;
         case lkSeparator: WriteString(old.GetCurLine()); break;
-        case lkHeader: CopyHeader(old); break;
+        case lkHeader:
+            hasCounts = VHoldsCounts() && old.HasCells();
+            CopyHeader(old);
+            break;
         case lkRecord:
             ClearFields();
             VCopyRecord(old);
@@ -227,6 +239,11 @@ void TSmartTextFile::UpdateGroups(TTextFile& old, int only) {
         WriteString("");
     }
     bCSV = hasCells;
+    const bool mayBeTable = strm->content.find_first_of(",;\t", notes) != kNone;
+    if (notes == kNone || mayBeTable) return {};
+    const std::string text = strm->content.substr(notes);
+    strm->content.resize(notes);
+    return text;
 }
 
 void TSmartTextFile::CopyHeader(const TTextFile& old) {

@@ -89,9 +89,10 @@ bool TVolumeFile::VTableIsInScope(const TTextFile& old) {
 void TVolumeFile::VCopyRecord(const TTextFile& old) {
     old.CopyFieldsTo(*this);
     const auto& count = static_cast<const CountFile&>(old);
-    // The record above, which names the day for others as well, may be replaced.
+    // The record above, which names the day for others as well, may be replaced, or a new one come
+    // between.
     if (const int date = FindField("DATE"); grpInScope && date > 0 && flds[date].curData.empty() &&
-                                            count.whyLeftOut.empty() && count.day == filter.date1)
+                                            count.whyLeftOut.empty() && count.day >= 0)
         SetFieldData(date, DateToFileText(count.day));
     const std::string both = GetFieldFA(faDATE);
     const std::size_t day = WithoutClock(both).size();

@@ -308,6 +308,9 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
         {"AM Peak Hour\nTIME,INTID,EBT\n0700,6,21\n\nElm St\nTIME,INTID,EBT\n0715,6,24\n\n"
          "Elm St\nTIME,INTID,NBT\n0700,5,50\n",
          "line 3: the same time"}, // a table for each quarter of an hour
+        {"DATE,TIME,INTID,NBT\n3/15/2016,700,5,41\n,715,5,53\nWeather update: rain\n"
+         ",730,5,59\n,745,5,47\n3/16/2016,700,5,41\n,715,5,53\n,730,5,59\n,745,5,47\n",
+         ""},
         {"Date: 3/15/2016\nTIME,INTID,NBT\n700,5,41\nPrinted 3/18/2016\n715,5,53\n\n"
          "Date: 3/16/2016\n700,5,59\n715,5,47\n",
          ""},
@@ -795,8 +798,8 @@ TEST_F(Exchange, WrittenVolumesAreReadAgain) {
                       "5,3/15/2016,0715,50,1\n"),
           own + "3/15/2016,0700,5,50\nRain until 8\n",
           own + "3/15/2016,0700,6,50\nRain until 8\n3/15/2016,0700,5,50\n",
-          own + "3/15/2016,0700,6,50\n,,,\n3/15/2016,0700,5,50\n",
-          names + hours + "\nRain until 8"}) {
+          own + "3/15/2016,0700,6,50\n,,,\n3/15/2016,0700,5,50\n", names + hours + "\nRain until 8",
+          "Turning Movement Count\n60 Minute Counts\n,,,\n" + names + hours}) {
         PutFile(file, content);
         for (const int volume : {961, 68}) {
             Group("NB").SetData(volume, itVolume);
@@ -815,6 +818,18 @@ TEST_F(Exchange, WrittenVolumesAreReadAgain) {
     }
 }
 
+// Others may use the program's words, and earlier versions wrote a second table below a title.
+TEST_F(Exchange, OnlyWrittenTablesAreKnownAsTheProgramsOwn) {
+    const std::string own = "Turning Movement Count\n60 Minute Counts\nDATE,TIME,INTID,NBT\n",
+                      heavy = "\nHeavy Vehicles\n\n" + own + "3/15/2016,0700,5,50\n";
+    for (const std::string& content :
+         {own + "3/15/2016,0700,5,333\n" + heavy,
+          "Springfield\n\n" + own + "3/15/2016,0700,5,50\n\n" + own + "3/15/2016,0700,5,333\n"}) {
+        ReadCounts(content, {vmAllTimes});
+        EXPECT_EQ(Group("NB").mLaneGroupVolume, 333) << content;
+    }
+}
+
 TEST_F(Exchange, WrittenVolumesLeaveOtherRecordsTheirDay) {
     PutFile(file, "Turning Movement Count\n60 Minute Counts\nDATE,TIME,INTID,NBT\n"
                   "3/15/2016,0700,5,50\n,0800,5,70\n,Total,5,120\n3/16/2016,0700,5,90\n");
@@ -823,6 +838,19 @@ TEST_F(Exchange, WrittenVolumesLeaveOtherRecordsTheirDay) {
     all.WriteVolumes(file);
     EXPECT_THAT(FileContent(file),
                 testing::AllOf(HasSubstr("\n03/15/2016,0800,5,"), HasSubstr("\n,Total,5,")));
+
+    PutFile(file, "Turning Movement Count\n60 Minute Counts\nDATE,TIME,INTID,NBT\n"
+                  "3/16/2016,0700,5,50\nRain until 8\n,0700,6,60\n");
+    all.WriteVolumes(file);
+    EXPECT_THAT(FileContent(file), HasSubstr("\n03/16/2016,0700,6,"));
+
+    const std::string others = "\r\nPedestrians\r\nDate,Time,IntID,North Leg\r\n"
+                               "3/15/2016,0700,5,12\r\n";
+    PutFile(file, "Turning Movement Count\n60 Minute Counts\nDATE,TIME,INTID,NBT\n"
+                  "3/15/2016,0700,5,50\n" +
+                      others);
+    all.WriteVolumes(file);
+    EXPECT_THAT(FileContent(file), HasSubstr("IntID,North Leg\r\n3/15/2016,0700,5,"));
 }
 
 TEST_F(Exchange, ASingleIntersectionIsWrittenAlone) {
