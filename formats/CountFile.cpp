@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int kHour = 60;
+constexpr const char* kOwnTitle = "Turning Movement Count";
 
 std::string Quoted(const std::string& text) {
     return "\"" + text + "\"";
@@ -208,7 +209,7 @@ void CountFile::TakeTitle() {
     }
     // Between records "Date: 3/16/2016" begins another day, but not "Printed 3/18/2016".
     const bool isDay = titles.day >= 0 && SameText(GetCurLine().substr(0, 5), "Date:");
-    if (timeAbove && !isDay) titles.day = day;
+    if (timeAbove && day >= 0 && !isDay) titles.day = day;
     if (titles.duration > 0) tableDuration = titles.duration;
     // A remark between records changes nothing, but others may follow below their own names.
     const bool isRemark = !isBelowBlank && GetCurLine().find_first_of(",;\t") == std::string::npos;
@@ -218,8 +219,8 @@ void CountFile::TakeTitle() {
 void CountFile::Titles::Take(const std::string& line) {
     const std::vector<TitleTag> tags = TagsIn(line, ttVolume);
     const std::string capitals = UpperCase(line);
-    areOwn = areOwn && (line.empty() || line == "Turning Movement Count" ||
-                        std::ranges::any_of(tags, &TitleTag::begins));
+    areOwn = areOwn &&
+             (line.empty() || line == kOwnTitle || std::ranges::any_of(tags, &TitleTag::begins));
     nameHours = nameHours || NamesHours(capitals);
     if (tags.empty() && !line.empty()) last = line;
     for (const auto& [type, value, begins] : tags) {
@@ -276,7 +277,10 @@ void CountFile::TakeColumns() {
     tableDuration = said > 0 ? said : kQuarterHour;
     if (said == 0 ? isUsual : said == kQuarterHour && step == kHour) tableDuration = step;
     // Single counts, as peak hours, last an hour where a title has said so, also of a table above.
-    if (said > 0 || titles.nameHours) areSingleHours = said == kHour || (said == 0 && step > kHour);
+    // That of the program's own table says nothing of others.
+    const bool isOwn = holdsStoredHours && titles.last == kOwnTitle;
+    if (!isOwn && (said > 0 || titles.nameHours))
+        areSingleHours = said == kHour || (said == 0 && step > kHour);
     if (said == 0 && step > kHour && areSingleHours) tableDuration = kHour;
 }
 

@@ -308,6 +308,9 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
         {"AM Peak Hour\nTIME,INTID,EBT\n0700,6,21\n\nElm St\nTIME,INTID,EBT\n0715,6,24\n\n"
          "Elm St\nTIME,INTID,NBT\n0700,5,50\n",
          "line 3: the same time"}, // a table for each quarter of an hour
+        {"Turning Movement Count\n60 Minute Counts\nDATE,TIME,INTID,EBT\n3/15/2016,0900,6,90\n\n"
+         "Elm St\nDATE,TIME,INTID,NBT\n3/15/2016,0700,5,50\n",
+         ""}, // the program's hour says nothing of others
         {"DATE,TIME,INTID,NBT\n3/15/2016,700,5,41\n,715,5,53\nWeather update: rain\n"
          ",730,5,59\n,745,5,47\n3/16/2016,700,5,41\n,715,5,53\n,730,5,59\n,745,5,47\n",
          ""},
