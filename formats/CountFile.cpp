@@ -109,6 +109,23 @@ bool MayLast(int minutes, const CountedLines& inOrder) {
     return 3 * inside <= all;
 }
 
+// Each quarter of an hour may have a table of its own, and so may each leg. Adds the counts to
+// those of the tables above.
+bool AnHourOverlaps(const CountedLines& counts,
+                    std::map<std::pair<int, int>, std::set<int>>& above) {
+    bool overlaps = false;
+    for (const auto& [place, ofDay] : counts) {
+        std::set<int>& others = above[place];
+        for (const int time : ofDay) {
+            overlaps = overlaps || std::ranges::any_of(others, [time](int other) {
+                           return other != time && std::abs(other - time) < kHour;
+                       });
+            others.insert(time);
+        }
+    }
+    return overlaps;
+}
+
 // Peak hours and mistyped times are outnumbered, in whichever order the lines stand. No count lasts
 // as long as the pause between a morning and an evening.
 int StepBetween(const CountedLines& lines) {
@@ -310,17 +327,7 @@ int CountFile::UsualStep() {
         if (ofDay.empty() || ofDay.back() != time) ofDay.push_back(time);
     }
     const int step = StepBetween(lines);
-    if (step > kHour)
-        for (const auto& [place, ofDay] : lines)
-            for (const int single : ofDay) {
-                std::set<int>& others = singleTimes[place];
-                // each quarter of an hour may have a table of its own, and so may each leg
-                if (std::ranges::any_of(others, [single](int other) {
-                        return other != single && std::abs(other - single) < kHour;
-                    }))
-                    areSingleHours = false;
-                others.insert(single);
-            }
+    if (step > kHour && AnHourOverlaps(lines, singleTimes)) areSingleHours = false;
 
     flds = columns;
     nFlds = count;

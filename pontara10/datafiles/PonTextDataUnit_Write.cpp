@@ -239,6 +239,7 @@ std::string TSmartTextFile::UpdateGroups(TTextFile& old, int only) {
         WriteString("");
     }
     bCSV = hasCells;
+    // What may be a table stays: its rows would be taken for records of the new one.
     const bool mayBeTable = strm->content.find_first_of(",;\t", notes) != kNone;
     if (notes == kNone || mayBeTable) return {};
     const std::string text = strm->content.substr(notes);

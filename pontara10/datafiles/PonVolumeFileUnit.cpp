@@ -85,15 +85,16 @@ std::unique_ptr<TTextFile> TVolumeFile::VOldFile() const {
 bool TVolumeFile::VTableIsInScope(const TTextFile& old) {
     return static_cast<const CountFile&>(old).HoldsStoredHours();
 }
-// The table may have had one column for both the day and the time.
 void TVolumeFile::VCopyRecord(const TTextFile& old) {
     old.CopyFieldsTo(*this);
-    const auto& count = static_cast<const CountFile&>(old);
     // The record above, which names the day for others as well, may be replaced, or a new one come
     // between.
-    if (const int date = FindField("DATE"); grpInScope && date > 0 && flds[date].curData.empty() &&
-                                            count.whyLeftOut.empty() && count.day >= 0)
+    const auto& count = static_cast<const CountFile&>(old);
+    const int date = FindField("DATE");
+    const bool lacksDay = grpInScope && date > 0 && flds[date].curData.empty();
+    if (lacksDay && count.whyLeftOut.empty() && count.day >= 0)
         SetFieldData(date, DateToFileText(count.day));
+    // The table may have had one column for both the day and the time.
     const std::string both = GetFieldFA(faDATE);
     const std::size_t day = WithoutClock(both).size();
     if (!HasField(faTime) || old.FindField("TIME") > 0 || day == both.size()) return;

@@ -833,7 +833,7 @@ TEST_F(Exchange, OnlyWrittenTablesAreKnownAsTheProgramsOwn) {
     }
 }
 
-TEST_F(Exchange, WrittenVolumesLeaveOtherRecordsTheirDay) {
+TEST_F(Exchange, WrittenVolumesLeaveOtherRecordsAlone) {
     PutFile(file, "Turning Movement Count\n60 Minute Counts\nDATE,TIME,INTID,NBT\n"
                   "3/15/2016,0700,5,50\n,0800,5,70\n,Total,5,120\n3/16/2016,0700,5,90\n");
     net.dataDate = kTuesday;
