@@ -201,7 +201,7 @@ bool CountFile::VNamesTable() const {
 
 // Everything but a title; rows of a fixed width hold parts of titles as well.
 bool CountFile::VGoesOn() {
-    if (nFlds == 0 || ReadRecord() != lkRecord) return false;
+    if (nFlds == 0 || ReadRecord() != lkRecord || FirstCellBegins("IntID:")) return false;
     TakeRecord();
     return std::ranges::any_of(table->movements,
                                [this](const Column& column) {
@@ -220,6 +220,10 @@ void CountFile::TakeTitle() {
         nextTitles->day = titles.day;
     }
     const int day = titles.day;
+bool CountFile::FirstCellBegins(std::string_view tag) const {
+    return SameText(flds[1].curData.substr(0, tag.size()), tag);
+}
+
     for (Titles* each : {&titles, &*nextTitles}) {
         each->Take(GetCurLine());
         if (each->day < 0) each->day = ofName.day;
@@ -320,15 +324,22 @@ int CountFile::UsualStep() {
     CountedLines lines;
     for (int i = 0; i < kEnough && !Eof(); ++i) {
         const int kind = TTextFile::ReadLine();
-        if (kind == lkHeader || kind == lkText) break;
+        if (kind == lkHeader || (kind == lkText && !lines.empty())) break;
+        if (kind != lkBlank && (FirstCellBegins("Date:") || FirstCellBegins("IntID:"))) {
+            titles = {.day = -strm->line}; // which one, is read later
+            onlyNode = -strm->line;
+        }
         if (kind == lkRecord) TakeRecord();
         if (kind != lkRecord || !whyLeftOut.empty() || time < 0 || hasOwnDuration) continue;
+    const Titles above = titles;
+    const int only = onlyNode;
         std::vector<int>& ofDay = lines[{node, day}];
         if (ofDay.empty() || ofDay.back() != time) ofDay.push_back(time);
     }
     const int step = StepBetween(lines);
     if (step > kHour && AnHourOverlaps(lines, singleTimes)) areSingleHours = false;
 
+    if (onlyNode == 0) onlyNode = -number;
     flds = columns;
     nFlds = count;
     curLine = line;
@@ -349,6 +360,8 @@ void CountFile::LeaveOutUnknownColumns(LeftOutLines& leftOut) const {
     for (int k = 1; k <= nFlds; ++k) {
         if (flds[k].known || flds[k].name.empty()) continue;
         const std::string column = "the column " + Quoted(flds[k].name);
+    titles = above;
+    onlyNode = only;
         if (Repeats(k))
             leftOut.Add(LineNumber(), column + " stands there again");
         else

@@ -97,6 +97,7 @@ private:
     };
     void TakeTitle();
     void TakeColumns();
+    bool FirstCellBegins(std::string_view tag) const;
     void TakeRecord();
     int NodeOfRecord() const;
     bool MayNamePlaces(int k) const;

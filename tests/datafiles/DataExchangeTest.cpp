@@ -314,6 +314,11 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
         {"DATE,TIME,INTID,NBT\n3/15/2016,700,5,41\n,715,5,53\nWeather update: rain\n"
          ",730,5,59\n,745,5,47\n3/16/2016,700,5,41\n,715,5,53\n,730,5,59\n,745,5,47\n",
          ""},
+        {"60 Minute Counts\nTIME,INTID,EBT\n0700,6,90\n\nMay 2016\nTIME,INTID,NBT\n\nElm St\n"
+         "0700,5,44\n0715,5,56\n",
+         ""},
+        {"Peak Hour Volumes\nTIME,NBT\nIntID:,5\n0700,44\n0715,56\n", ""},
+        {"Peak Hours\nTIME,NBT\nIntID: 5\n0715,200\n\nTIME,EBT\nIntID: 6\n0730,90\n", ""},
         {"Date: 3/15/2016\nTIME,INTID,NBT\n700,5,41\nPrinted 3/18/2016\n715,5,53\n\n"
          "Date: 3/16/2016\n700,5,59\n715,5,47\n",
          ""},
