@@ -267,6 +267,8 @@ void TTextFile::TakeCells() {
         field.curData.clear();
         field.known = FindField(field.name) == nFlds && VFindFieldInfo(field.name, nFlds);
     }
+    // Spreadsheets fill up their width.
+    while (nFlds > 0 && flds[nFlds].name.empty()) --nFlds;
 }
 
 void TTextFile::TakeWords() {
@@ -290,6 +292,14 @@ namespace {
 
 bool IsAllDigits(const std::string& text) { // spares most counts the longer way
     return std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; });
+}
+
+// between commas, with one in front; without the empty ones at the end
+std::string PlainCells(std::string_view rest, char separator) {
+    std::string cells;
+    while (!rest.empty()) cells.append(",").append(QuotedIfItHolds(TakeCell(rest, separator).text));
+    cells.resize(cells.find_last_not_of(',') + 1);
+    return cells;
 }
 
 void PutMonthFirst(std::string& text) { // behind the date a time may follow
@@ -317,7 +327,8 @@ int TTextFile::ReadRecord() {
         }
         filled = filled || !field.curData.empty();
     }
-    if (!filled) {
+    cellsBehind = bCSV ? PlainCells(rest, strm->separator) : "";
+    if (!filled && cellsBehind.empty()) {
         posStat = psHeader;
         return lkBlank;
     }
@@ -360,10 +371,12 @@ void TTextFile::CopyFieldsTo(TTextFile& other) const {
             taken.set(static_cast<std::size_t>(there));
             break;
         }
+    other.cellsBehind = cellsBehind;
 }
 
 void TTextFile::ClearFields() {
     for (int k = 1; k <= nFlds; ++k) flds[k].curData.clear();
+    cellsBehind.clear();
 }
 
 bool TTextFile::VFindFieldInfo(const std::string& /*name*/, int /*k*/) {
@@ -380,10 +393,10 @@ void TTextFile::WriteHeaderLine() {
     WriteFields(&TTextField::name);
 }
 void TTextFile::WriteLine() {
-    WriteFields(&TTextField::curData);
+    WriteFields(&TTextField::curData, cellsBehind);
 }
 
-void TTextFile::WriteFields(std::string TTextField::*text) {
+void TTextFile::WriteFields(std::string TTextField::*text, std::string_view behind) {
     curLine.clear();
     for (int k = 1; k <= nFlds; ++k) {
         const TTextField& field = flds[k];
@@ -403,5 +416,5 @@ void TTextFile::WriteFields(std::string TTextField::*text) {
             value.insert(0, length - value.size(), ' ');
         curLine += value;
     }
-    WriteString(curLine);
+    WriteString(curLine.append(behind));
 }

@@ -104,6 +104,7 @@ protected:
     ePosStat posStat = psHeader;
     bool bCSV = false;
     std::string curLine, trouble;
+    std::string cellsBehind;      // the last column, where somebody has remarked something
     std::shared_ptr<Stream> strm; // shared with the sections of a file
     int nFlds = 0;
 
@@ -119,5 +120,5 @@ private:
     void TakeWords();
     int ReadText();
     void MakePlain();
-    void WriteFields(std::string TTextField::*text);
+    void WriteFields(std::string TTextField::*text, std::string_view behind = {});
 };

@@ -77,10 +77,12 @@ public:
     virtual void VAddRecord(int /*node*/, int /*record*/) {} // sets the values and writes the line
     virtual void VGetSectionStyle() {}                       // how a new file is grouped
     virtual void VProcessReadRecord(int /*node*/, const std::string& /*text*/) {}
-    // How the file reads that is written anew, whether the table that it has begun takes new
-    // records, and of the record that it has read last, its node and whether it makes room for one.
+    // How the file reads that is written anew, whether the table that it has begun may hold records
+    // that make room for new ones and take these, and of the record that it has read last, its node
+    // and whether it makes room for one.
     virtual std::unique_ptr<TTextFile> VOldFile() const;
     virtual bool VTableIsInScope(const TTextFile& old);
+    virtual bool VTakesRecords(const TTextFile& /*old*/) const { return true; }
     virtual void VCopyRecord(const TTextFile& old) { old.CopyFieldsTo(*this); }
     virtual int VRecordNode(const TTextFile& /*old*/) const { return RecordNode(); }
     virtual bool VIsRenewed(const TTextFile& old) const;
@@ -118,8 +120,9 @@ protected:
     TTextFilter filter;
     std::vector<std::string> recNames; // in use; counted from 1 elsewhere
     IndexedArray<int, faComment, faWeight> mFieldUseLevel{};
-    bool bFields = false;    // the group has named its columns
-    bool grpInScope = false; // of the filter
+    bool bFields = false;      // the group has named its columns
+    bool grpInScope = false;   // of the filter
+    bool takesRecords = false; // the copied table
     sGroupBy groupBy;
     // Of the current group
     int IntidCur = 0;
@@ -144,6 +147,7 @@ private:
     int FieldNamed(const std::string& name) const; // -1 for none that this kind of table knows
     void FlagRequiredFields();
     void AssignColumns(const TTextFile* source);
+    void KeepColumns(const TTextFile& source);
     void AddColumn(const TTextField& column);
 
     // Writing

@@ -61,6 +61,14 @@ void TSmartTextFile::AssignColumns(const TTextFile* source) {
     addOthers(true);
 }
 
+void TSmartTextFile::KeepColumns(const TTextFile& source) {
+    ClearFieldList();
+    for (int k = 1; k <= source.FieldCount(); ++k) {
+        flds[++nFlds] = source.Field(k);
+        if (flds[k].known) mFieldUseLevel[MasterFieldNamed(flds[k].name)] = k;
+    }
+}
+
 // ---- writing ----
 
 void TSmartTextFile::BeginWriting(int node) {
@@ -153,6 +161,13 @@ private:
     bool isNew = false;
 };
 
+// The program's own begin in the fourth cell. A table of others stays where it is: behind a new one
+// its rows would be taken for records of that.
+bool MayHoldCounts(std::string_view line) {
+    return std::ranges::count_if(line, [](char c) { return c == ',' || c == ';' || c == '\t'; }) >
+           2;
+}
+
 } // namespace
 
 bool TSmartTextFile::WriteData(const std::filesystem::path& file, int node, sGroupBy groups) {
@@ -203,9 +218,8 @@ std::unique_ptr<TTextFile> TSmartTextFile::VOldFile() const {
 
 std::string TSmartTextFile::UpdateGroups(TTextFile& old, int only) {
     constexpr std::size_t kNone = std::string::npos;
-    const bool hasCells = bCSV;
     int kind = lkBlank;
-    bool hasCounts = false;
+    bool hasCounts = false, isOtherTable = false;
     std::size_t notes = kNone; // where they begin
     while (!old.Eof()) {
         const bool isBelowRecord = std::exchange(kind, old.ReadLine()) == lkRecord;
@@ -213,13 +227,16 @@ std::string TSmartTextFile::UpdateGroups(TTextFile& old, int only) {
         switch (kind) {
         case lkText: // a remark below or between the records of counts
             if (isBelowRecord) EndGroup(only);
-            if (hasCounts) notes = std::min(notes, strm->content.size());
+            isOtherTable = isOtherTable || MayHoldCounts(old.GetCurLine());
+            if (isOtherTable && !isBelowRecord) KeepColumns(old); // for its cells
+            notes = isOtherTable || !hasCounts ? kNone : std::min(notes, strm->content.size());
             ParseTagLine(old.GetCurLine());
             WriteString(old.GetCurLine());
             break;
         case lkSeparator: WriteString(old.GetCurLine()); break;
         case lkHeader:
             hasCounts = VHoldsCounts() && old.HasCells();
+            isOtherTable = false;
             CopyHeader(old);
             break;
         case lkRecord:
@@ -228,6 +245,7 @@ std::string TSmartTextFile::UpdateGroups(TTextFile& old, int only) {
             if (!grpInScope || !IsRenewed(old, only)) WriteLine();
             break;
         case lkBlank:
+            isOtherTable = false;
             EndGroup(only);
             WriteString("");
             EndTable();
@@ -238,10 +256,7 @@ std::string TSmartTextFile::UpdateGroups(TTextFile& old, int only) {
         EndGroup(only);
         WriteString("");
     }
-    bCSV = hasCells;
-    // What may be a table stays: its rows would be taken for records of the new one.
-    const bool mayBeTable = strm->content.find_first_of(",;\t", notes) != kNone;
-    if (notes == kNone || mayBeTable) return {};
+    if (notes == kNone) return {};
     const std::string text = strm->content.substr(notes);
     strm->content.resize(notes);
     return text;
@@ -255,9 +270,17 @@ void TSmartTextFile::CopyHeader(const TTextFile& old) {
     for (int k = 1; k <= old.FieldCount(); ++k)
         if (old.Field(k).known)
             Use(static_cast<SIM_FieldEnum>(MasterFieldNamed(old.Field(k).name)));
-    FlagRequiredFields();
-    if (IntidCur == 0 || IsSelected(IntidCur)) VAddFields(IntidCur);
-    AssignColumns(&old);
+    const auto present = mFieldUseLevel;
+    takesRecords = grpInScope && VTakesRecords(old) && (IntidCur == 0 || IsSelected(IntidCur));
+    if (takesRecords) {
+        FlagRequiredFields();
+        VAddFields(IntidCur);
+    }
+    // Columns of a fixed width may be too narrow for new records.
+    if (mFieldUseLevel == present && (bCSV || !takesRecords))
+        KeepColumns(old);
+    else
+        AssignColumns(&old);
     WriteHeaderLine();
 }
 
@@ -281,7 +304,7 @@ bool TSmartTextFile::VIsRenewed(const TTextFile& /*old*/) const {
 }
 
 void TSmartTextFile::EndGroup(int only) {
-    if (bFields && grpInScope) AddGroup(IntidCur, only, mSmartTextFileCurRecord);
+    if (bFields && takesRecords) AddGroup(IntidCur, only, mSmartTextFileCurRecord);
 }
 
 void TSmartTextFile::AddMissingGroups(int only) {

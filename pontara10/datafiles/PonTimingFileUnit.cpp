@@ -100,6 +100,11 @@ void TTimingFile::VAddFields(int node) {
     }
 }
 
+// A table without these leaves them to the network. Empty cells in a new column would tell 0.
+bool TTimingFile::VTakesRecords(const TTextFile& old) const {
+    return old.FindField("CL") > 0 && old.FindField("OFF") > 0;
+}
+
 void TTimingFile::VAddRecord(int node, int /*record*/) {
     const TCTimePlan* plan = PlanUnder(node);
     if (!plan) return;

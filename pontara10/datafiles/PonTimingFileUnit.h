@@ -19,6 +19,7 @@ public:
     bool VInScope(int node) const override;
     void VAddFields(int node) override;
     void VAddRecord(int node, int record) override;
+    bool VTakesRecords(const TTextFile& old) const override;
     void VProcessReadRecord(int node, const std::string& planId) override;
     void VScanAddHeaders() override;
     void VScanAddRecord() override;

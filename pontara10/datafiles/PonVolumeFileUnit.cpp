@@ -46,7 +46,6 @@ void TVolumeFile::VGetSectionStyle() {
 }
 
 void TVolumeFile::VAddFields(int node) {
-    if (!grpInScope) return; // what others have counted keeps its columns
     if (!groupBy.Has(grpByInt)) Use(faIntID);
     if (!groupBy.Has(grpByDate)) Use(faDATE);
     if (!groupBy.Has(grpByTime)) Use(faTime);

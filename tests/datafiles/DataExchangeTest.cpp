@@ -658,7 +658,7 @@ TEST_F(Exchange, ATableWithSeparatorsHasCellsWhateverItsFileIsCalled) {
     }
     // and nothing in it is cut where records join it
     PutFile(folder / "timing.txt",
-            "PLANID,INTID,MADE BY,CL,S2,S6\nSATURDAY NIGHT,5,Ann B.,80,40,40\n");
+            "PLANID,INTID,MADE BY,CL,OFF,S2,S6\nSATURDAY NIGHT,5,Ann B.,80,0,40,40\n");
     net.dataTiming = "NOON";
     all.WriteTimings(folder / "timing.txt");
     EXPECT_THAT(FileContent(folder / "timing.txt"), HasSubstr("\r\nSATURDAY NIGHT,5,Ann B.,,40,"));
@@ -672,6 +672,16 @@ TEST_F(Exchange, AnotherRegionsTimingsKeepTheirDecimalsWhenAPlanIsAdded) {
     net.dataTiming = "NIGHT";
     all.ReadTimings(file);
     EXPECT_EQ(net.NetNode(5)->Plan()->mTimePlanCycle, 805);
+}
+
+TEST_F(Exchange, APlanWithoutAnOffsetGetsNoneWhenAnotherIsAdded) {
+    PutFile(file, "PLANID,INTID,CL,S2,S6,S4,S8\r\nNIGHT,5,80,45,45,35,35\r\n");
+    net.dataTiming = "NOON";
+    all.WriteTimings(file);
+    net.NetNode(5)->SetNodeData(330, itOffset);
+    net.dataTiming = "NIGHT";
+    all.ReadTimings(file);
+    EXPECT_EQ(net.NetNode(5)->Plan()->GetTimePlanOffset(), 330);
 }
 
 TEST_F(Exchange, FilesOfEachIntersectionAreFoundAndScanned) {
@@ -863,6 +873,15 @@ TEST_F(Exchange, WrittenVolumesLeaveOtherRecordsAlone) {
 
 TEST_F(Exchange, ASingleIntersectionIsWrittenAlone) {
     net.dataDate = kTuesday;
+
+    const std::string firms = "Start Time,NBT,EBL,Remark\r\n7:00,53,4,,as filmed\r\n7:15,57,6\r\n",
+                      pedestrians = "\r\nPedestrians\r\nTime,North,East,South,West,Total\r\n"
+                                    "7:00,3,8,5,1,17\r\n7:15,2,9,4,6,21\r\n\r\n";
+    PutFile(file, "IntID: 5\r\n" + firms + pedestrians);
+    all.WriteVolumes(file);
+    EXPECT_THAT(FileContent(file), testing::StartsWith("IntID: 5\r\nTIME,NBT,EBL,REMARK\r\n"
+                                                       "7:00,53,4,,as filmed\r\n7:15,57,6,\r\n" +
+                                                       pedestrians));
     net.dataTime = 7 * 60;
     PutFile(file, "Turning Movement Count\n60 Minute Counts\nIntID: 6\nDATE,TIME,NBT\n"
                   "3/15/2016,0700,50\n");
