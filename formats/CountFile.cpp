@@ -62,6 +62,11 @@ std::string LegNamedBy(const std::string& column) {
     return found.str(1) + (found[3].matched ? found.str(3) : "B");
 }
 
+// "0700,12,3"
+bool IsRow(const std::string& line) {
+    return line.find_first_of("0123456789") == 0 && line.find_first_of(",;\t") != std::string::npos;
+}
+
 // "Main  St" is "MAIN ST"
 bool IsSamePlace(const std::string& a, const std::string& b) {
     const auto withoutRepeatedBlanks = [](std::string text) {
@@ -181,6 +186,9 @@ int CountFile::ReadLine() {
     if (kind == lkText) TakeTitle();
     if (kind == lkHeader) TakeColumns();
     if (kind == lkRecord) TakeRecord();
+    if (kind == lkRecord || kind == lkText)
+        isBelowOthers = table && nextTitles &&
+                        (kind == lkRecord || IsRow(curLine) || (isBelowOthers && !isBelowBlank));
     isBelowBlank = kind == lkBlank || curLine.empty();
     return kind;
 }
@@ -212,18 +220,22 @@ bool CountFile::VGoesOn() {
            (bCSV || whyLeftOut.empty());
 }
 
-// ---- titles ----
-
-void CountFile::TakeTitle() {
-    if (!nextTitles) { // A form names its day once. Its next table may be of another intersection.
-        nextTitles = ofName;
-        nextTitles->day = titles.day;
-    }
-    const int day = titles.day;
 bool CountFile::FirstCellBegins(std::string_view tag) const {
     return SameText(flds[1].curData.substr(0, tag.size()), tag);
 }
 
+// ---- titles ----
+
+void CountFile::TakeTitle() {
+    // What the program has written below others' rows has titles of its own.
+    const bool isOwn = isBelowOthers && GetCurLine() == kOwnTitle;
+    // A form names its day once. Its next table may be of another intersection.
+    if (!nextTitles || isOwn) {
+        nextTitles = ofName;
+        nextTitles->day = titles.day;
+        nextTitles->areBelowOthers = isOwn;
+    }
+    const int day = titles.day;
     for (Titles* each : {&titles, &*nextTitles}) {
         each->Take(GetCurLine());
         if (each->day < 0) each->day = ofName.day;
@@ -270,6 +282,7 @@ void CountFile::TakeColumns() {
     found->line = LineNumber();
     found->title = titles.last;
     found->isOfAllVehicles = NamesAllVehicles(UpperCase(titles.last));
+    found->isBelowOthers = titles.areBelowOthers;
     std::set<std::string> legs; // of which a column may be whose name is not known
     for (int k = 1; k <= nFlds; ++k) {
         const int field = MasterFieldNamed(flds[k].name);
@@ -314,12 +327,15 @@ int CountFile::UsualStep() {
     const std::size_t position = strm->position;
     const char separator = strm->separator;
     const bool hasCells = bCSV;
+    const Titles above = titles;
+    const int only = onlyNode;
     tableDuration = kQuarterHour;
     const auto restart = [this] {
         dayAbove = -1;
         timeAbove = false;
     };
     restart();
+    if (onlyNode == 0) onlyNode = -number;
 
     CountedLines lines;
     for (int i = 0; i < kEnough && !Eof(); ++i) {
@@ -331,15 +347,12 @@ int CountFile::UsualStep() {
         }
         if (kind == lkRecord) TakeRecord();
         if (kind != lkRecord || !whyLeftOut.empty() || time < 0 || hasOwnDuration) continue;
-    const Titles above = titles;
-    const int only = onlyNode;
         std::vector<int>& ofDay = lines[{node, day}];
         if (ofDay.empty() || ofDay.back() != time) ofDay.push_back(time);
     }
     const int step = StepBetween(lines);
     if (step > kHour && AnHourOverlaps(lines, singleTimes)) areSingleHours = false;
 
-    if (onlyNode == 0) onlyNode = -number;
     flds = columns;
     nFlds = count;
     curLine = line;
@@ -347,6 +360,8 @@ int CountFile::UsualStep() {
     strm->position = position;
     strm->separator = separator;
     bCSV = hasCells;
+    titles = above;
+    onlyNode = only;
     posStat = psData;
     restart();
     return step;
@@ -360,8 +375,6 @@ void CountFile::LeaveOutUnknownColumns(LeftOutLines& leftOut) const {
     for (int k = 1; k <= nFlds; ++k) {
         if (flds[k].known || flds[k].name.empty()) continue;
         const std::string column = "the column " + Quoted(flds[k].name);
-    titles = above;
-    onlyNode = only;
         if (Repeats(k))
             leftOut.Add(LineNumber(), column + " stands there again");
         else

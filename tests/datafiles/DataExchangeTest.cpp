@@ -805,7 +805,8 @@ TEST_F(Exchange, WrittenVolumesAreReadAgain) {
     const std::string names = "DATE,TIME,INTID,NBT\n",
                       hours = "3/15/2016,0700,5,50\n"
                               "3/15/2016,0800,5,70\n",
-                      own = "Turning Movement Count\n60 Minute Counts\n" + names;
+                      own = "Turning Movement Count\n60 Minute Counts\n" + names,
+                      pedestrians = "\nPedestrians\nTime,North,East,South\n0700,3,8,5\n\n";
     for (const std::string& content :
          {"60 Minute Counts\n\n" + names + hours, names + hours,
           "City of Springfield\n\n" + names + hours,
@@ -817,7 +818,8 @@ TEST_F(Exchange, WrittenVolumesAreReadAgain) {
           own + "3/15/2016,0700,5,50\nRain until 8\n",
           own + "3/15/2016,0700,6,50\nRain until 8\n3/15/2016,0700,5,50\n",
           own + "3/15/2016,0700,6,50\n,,,\n3/15/2016,0700,5,50\n", names + hours + "\nRain until 8",
-          "Turning Movement Count\n60 Minute Counts\n,,,\n" + names + hours}) {
+          "Turning Movement Count\n60 Minute Counts\n,,,\n" + names + hours,
+          names + hours + "\nWeather,dry\n", names + hours + pedestrians}) {
         PutFile(file, content);
         for (const int volume : {961, 68}) {
             Group("NB").SetData(volume, itVolume);
@@ -842,7 +844,9 @@ TEST_F(Exchange, OnlyWrittenTablesAreKnownAsTheProgramsOwn) {
                       heavy = "\nHeavy Vehicles\n\n" + own + "3/15/2016,0700,5,50\n";
     for (const std::string& content :
          {own + "3/15/2016,0700,5,333\n" + heavy,
-          "Springfield\n\n" + own + "3/15/2016,0700,5,50\n\n" + own + "3/15/2016,0700,5,333\n"}) {
+          "Springfield\n\n" + own + "3/15/2016,0700,5,50\n\n" + own + "3/15/2016,0700,5,333\n",
+          "TIME,INTID,NBT\n0700,6,40\n\nPedestrians\nTime,North,East\n0700,3,8\n\n" + own +
+              "3/15/2016,0700,5,50\n\n" + own + "3/15/2016,0700,5,333\n"}) {
         ReadCounts(content, {vmAllTimes});
         EXPECT_EQ(Group("NB").mLaneGroupVolume, 333) << content;
     }
@@ -869,10 +873,6 @@ TEST_F(Exchange, WrittenVolumesLeaveOtherRecordsAlone) {
                       others);
     all.WriteVolumes(file);
     EXPECT_THAT(FileContent(file), HasSubstr("IntID,North Leg\r\n3/15/2016,0700,5,"));
-}
-
-TEST_F(Exchange, ASingleIntersectionIsWrittenAlone) {
-    net.dataDate = kTuesday;
 
     const std::string firms = "Start Time,NBT,EBL,Remark\r\n7:00,53,4,,as filmed\r\n7:15,57,6\r\n",
                       pedestrians = "\r\nPedestrians\r\nTime,North,East,South,West,Total\r\n"
@@ -882,6 +882,10 @@ TEST_F(Exchange, ASingleIntersectionIsWrittenAlone) {
     EXPECT_THAT(FileContent(file), testing::StartsWith("IntID: 5\r\nTIME,NBT,EBL,REMARK\r\n"
                                                        "7:00,53,4,,as filmed\r\n7:15,57,6,\r\n" +
                                                        pedestrians));
+}
+
+TEST_F(Exchange, ASingleIntersectionIsWrittenAlone) {
+    net.dataDate = kTuesday;
     net.dataTime = 7 * 60;
     PutFile(file, "Turning Movement Count\n60 Minute Counts\nIntID: 6\nDATE,TIME,NBT\n"
                   "3/15/2016,0700,50\n");
