@@ -19,6 +19,8 @@ public:
     virtual std::filesystem::path FileToWrite(const std::filesystem::path& file) const {
         return file;
     }
+    // "Save As" under the name of an existing file, where the dialog doesn't ask
+    virtual bool MayReplace(const std::filesystem::path& /*file*/) { return true; }
 };
 
 // The program's own words. Texts are UTF-8.

@@ -26,13 +26,6 @@ FilePrompt Prompt(std::vector<FileFilter> filters, const char* extension) {
             .keepsContent = true};
 }
 
-bool MayWrite(const fs::path& file) {
-    return !Exists(file) || Prompts().Message({.text = "File already exists! Overwrite?",
-                                               .type = mtConfirmation,
-                                               .buttons = mbYes | mbNo,
-                                               .defaultResult = mrNo}) == mrYes;
-}
-
 DocumentTexts ProjectTexts() {
     return {.saveQuestion = "Project data has been changed.\n\rDo you want to save your changes?",
             .missingFile = "This file no longer exists!",
@@ -120,10 +113,16 @@ bool ProjectFiles::OpenDocument(const fs::path& file) {
 
 bool ProjectFiles::SaveDocument(const fs::path& file) {
     const bool saved =
-        (file == document.Path() || MayWrite(file)) &&
         WithFile(file, "could not be saved.", [&] { DoXMLWriteProject(dmData, file); });
     if (saved) StoreCustomRates();
     return saved;
+}
+
+bool ProjectFiles::MayReplace(const fs::path& file) {
+    return !Exists(file) || Prompts().Message({.text = "File already exists! Overwrite?",
+                                               .type = mtConfirmation,
+                                               .buttons = mbYes | mbNo,
+                                               .defaultResult = mrNo}) == mrYes;
 }
 
 // ---- custom rates ----
@@ -189,7 +188,7 @@ void ProjectFiles::ImportCustomRates() {
 void ProjectFiles::ExportCustomRates() {
     FilePrompt prompt = RatesPrompt();
     const auto file = Prompts().SaveFile(prompt);
-    if (file && MayWrite(*file))
+    if (file && MayReplace(*file))
         WithFile(*file, "could not be saved.", [&] { DoXMLExportCustomRates(dmData, *file); });
 }
 

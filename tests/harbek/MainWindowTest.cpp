@@ -103,6 +103,14 @@ TEST_F(TripProgram, NoCancelledOrFailedCommandLosesTheWork) {
     EXPECT_TRUE(window.close());
     window.Start({}); // the latest file
     EXPECT_TRUE(window.windowTitle().endsWith("/mine.hbf") && Phase("Mine") != 0);
+
+    const std::string lastYears = FileContent(folder / "Mine.hbf");
+    dm.DoAddPhase("Next year's", dm.FProject.CurrentAlt);
+    prompts.answers = {{.files = {folder / "Mine.hbf"}}, {mrNone}}; // as the dialog proposes it
+    Choose(window, "Save As ....");
+    EXPECT_TRUE(FileContent(folder / "Mine.hbf") == lastYears && dm.FHasChanged);
+    Choose(window, "Save");
+    EXPECT_THAT(FileContent(folder / "Mine.hbf"), HasSubstr("Next year"));
 }
 
 TEST_F(TripProgram, AStoreOfRatesThatCannotBeReadIsKeptAside) {
