@@ -208,10 +208,15 @@ std::string DataExchange::WriteVolumes(const Path& path) {
 
 // ---- timings ----
 
+TTextFilter DataExchange::PlanInFile() const {
+    TTextFilter plan = scope;
+    plan.planID = UpperCase(net.dataTiming.str());
+    return plan;
+}
+
 std::string DataExchange::ReadTimings(const Path& path) {
     TTimingFile file(net);
-    file.SetFilter(
-        {.curI = scope.curI, .curZone = scope.curZone, .planID = UpperCase(net.dataTiming.str())});
+    file.SetFilter(PlanInFile());
     NetTrans trans(net);
     try {
         file.ReadData(path);
@@ -224,6 +229,13 @@ std::string DataExchange::ReadTimings(const Path& path) {
                    " Intersections' Timings Read.");
 }
 
+int DataExchange::CountReplacedTimings(const Path& path) const {
+    if (net.dataTiming.empty()) return 0;
+    TTimingFile file(net);
+    file.SetFilter(PlanInFile());
+    return file.CountReplacedIn(path);
+}
+
 std::string DataExchange::WriteTimings(const Path& path) {
     if (net.dataTiming.empty())
         return Refuse("Write Timing", "Must specify timing plan, try again.");
@@ -231,8 +243,7 @@ std::string DataExchange::WriteTimings(const Path& path) {
         !trouble.empty())
         return Refuse("Write Timing", trouble.c_str());
     TTimingFile file(net);
-    file.SetFilter(
-        {.curI = scope.curI, .curZone = scope.curZone, .planID = UpperCase(net.dataTiming.str())});
+    file.SetFilter(PlanInFile());
     return Outcome("Write Timings", Written(file, path), "No Intersections Written.",
                    " Intersections' Timings Written.");
 }

@@ -25,8 +25,9 @@ public:
 
     std::string ReadVolumes(const Path& fileOrMask, TVolumeStyle style, TErrorCheckBase& messages);
     std::string WriteVolumes(const Path& file);
-    // Of how many intersections that would replace other volumes
+    // Of how many intersections a write would replace other volumes or timings
     int CountReplacedVolumes(const Path& file) const;
+    int CountReplacedTimings(const Path& file) const;
     std::string ReadTimings(const Path& file);
     std::string WriteTimings(const Path& file);
     std::string ReadPhasings(const Path& file);
@@ -44,6 +45,7 @@ public:
 private:
     TTextFilter CountsToRead() const;
     TTextFilter HourToWrite() const;
+    TTextFilter PlanInFile() const;
     std::string Refuse(const char* what, const char* why) const;
     std::string Outcome(const std::string& action, int done, const char* none, const char* some);
 

@@ -153,6 +153,34 @@ void TTimingFile::SetRunFields(const TCTimePlan& plan) {
     SetFieldFA(faWeight, weights);
 }
 
+int TTimingFile::CountReplacedIn(const std::filesystem::path& file) {
+    replaced.clear();
+    if (!OpenRenewed(file)) return 0; // a new one, or none that can be written
+    while (!ScanData()) {}
+    return static_cast<int>(replaced.size());
+}
+
+// What a read has fitted to the plan is no other timing. The cycle follows from the splits.
+bool TTimingFile::HasOtherTiming(const TCTimePlan& plan) {
+    constexpr int kLeastGreen = 10;
+    bool tellsSplits = false;
+    for (int id = 1; id <= kMaxPhaseId; ++id) {
+        const int split = GetTenths(SplitFieldOfPhase(id));
+        if (split == 0) continue;
+        const TCPhase* phase = plan.GetCPhaseObject(id);
+        if (!phase ||
+            phase->maxSplit != std::max(split, phase->PhaseYelPlusRedTime() + kLeastGreen))
+            return true;
+        tellsSplits = true;
+    }
+    const TimePlanInput input = ReadTiming(plan);
+    const bool isActuated = plan.TimePlanControlTypeIsActuated();
+    if (isActuated || input.cycle == 0) return isActuated != (input.cycle == 0);
+    const int offset = plan.OffsetForEnd(input.endingPhase, input.EndOfReference());
+    return (!tellsSplits && input.cycle != plan.mTimePlanCycle) ||
+           ModCycle(offset, plan.mTimePlanCycle) != plan.GetTimePlanOffset();
+}
+
 // ---- reading ----
 
 int TTimingFile::GetTenths(SIM_FieldEnum field) const {
@@ -160,32 +188,37 @@ int TTimingFile::GetTenths(SIM_FieldEnum field) const {
     return std::clamp(GetFieldDecFA(field, 1), 0, kLongest);
 }
 
-void TTimingFile::VProcessReadRecord(int node, const std::string& /*planId*/) {
-    TCTimePlan* plan = PlanUnder(node);
-    if (!plan || plan->mTimePlanIsLocked) return;
-    // What the record doesn't tell stays as it is.
+// What the record doesn't tell stays as the plan has it.
+TimePlanInput TTimingFile::ReadTiming(const TCTimePlan& plan) {
     const bool tellsLeads = !GetFieldFA(faLd).empty();
-    TimePlanInput input{.offset = plan->GetTimePlanOffset(),
-                        .refTo = plan->RefPos,
-                        .clearance = plan->GetReferenceClearance()};
-    for (int ring = 1; ring <= 4; ++ring) input.refPhases[ring] = plan->mRingsRefPhaseIds[ring];
+    TimePlanInput input{.offset = plan.GetTimePlanOffset(),
+                        .refTo = plan.RefPos,
+                        .clearance = plan.GetReferenceClearance()};
+    for (int ring = 1; ring <= 4; ++ring) input.refPhases[ring] = plan.mRingsRefPhaseIds[ring];
     if (HasField(faCL))
         input.cycle = GetTenths(faCL);
-    else if (!plan->TimePlanControlTypeIsActuated())
-        input.cycle = plan->mTimePlanCycle;
+    else if (!plan.TimePlanControlTypeIsActuated())
+        input.cycle = plan.mTimePlanCycle;
     if (HasField(faOff)) input.offset = GetTenths(faOff);
     for (int id = 1; id <= kMaxPhaseId; ++id) {
         const SIM_FieldEnum split = SplitFieldOfPhase(id);
-        const TCPhase* phase = plan->GetCPhaseObject(id);
+        const TCPhase* phase = plan.GetCPhaseObject(id);
         // An empty cell leaves the split, too. The simulation's plan does so by itself, and tells
         // its user.
         const bool tellsSplit = net.IsQuillon() ? HasField(split) : !GetFieldFA(split).empty();
         input.splits[id] = phase && !tellsSplit ? phase->maxSplit : GetTenths(split);
         input.leads[id] = tellsLeads
                               ? GetFieldFA(faLd).find(PhaseCharacter(id)) != std::string::npos
-                              : !plan->GetLagging(id);
+                              : !plan.GetLagging(id);
     }
-    TakeValue([&] { ReadReference(input, *plan); });
+    TakeValue([&] { ReadReference(input, plan); });
+    return input;
+}
+
+void TTimingFile::VProcessReadRecord(int node, const std::string& /*planId*/) {
+    TCTimePlan* plan = PlanUnder(node);
+    if (!plan || plan->mTimePlanIsLocked) return;
+    const TimePlanInput input = ReadTiming(*plan);
     plan->SetTimePlan(input);
     if (plan->RefPos == ref170 && input.endingPhase == 0 && ReferencesEndApart(*plan) &&
         input.clearance != plan->GetReferenceClearance())
@@ -222,5 +255,9 @@ void TTimingFile::VScanAddHeaders() {
 }
 
 void TTimingFile::VScanAddRecord() {
+    const int node = VRecordNode(*this);
+    if (VTableIsInScope(*this) && IsSelected(node) && VIsRenewed(*this) &&
+        HasOtherTiming(*net.NetNode(node)->Plan()))
+        replaced.insert(node);
     if (scanSink && !GetFieldFA(faPlanID).empty()) scanSink->AddComment(GetFieldFA(faPlanID));
 }

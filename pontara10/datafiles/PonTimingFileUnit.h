@@ -14,6 +14,8 @@ public:
 
     // Why `file` would hold only a part of this name; empty when it holds all
     static std::string PlanNameTrouble(const std::filesystem::path& file, const std::string& plan);
+    // How many intersections have timings in the file that a write would replace by others
+    int CountReplacedIn(const std::filesystem::path& file);
 
     std::string vGetDescription() const override { return "Timing Plans"; }
     bool VInScope(int node) const override;
@@ -29,7 +31,10 @@ private:
     void SetCycleAndReference(const TCTimePlan& plan);
     void SetRunFields(const TCTimePlan& plan);
     int GetTenths(SIM_FieldEnum field) const;
+    TimePlanInput ReadTiming(const TCTimePlan& plan);
+    bool HasOtherTiming(const TCTimePlan& plan); // than this one
     void ReadReference(TimePlanInput& input, const TCTimePlan& plan) const;
 
     const OptRunState run;
+    std::set<int> replaced; // nodes, by the scan
 };

@@ -977,6 +977,35 @@ TEST_F(Exchange, LanesPhasingsAndTimingsComeBack) {
               "Write Timings, 1 Intersections' Timings Written.");
 }
 
+// What has just been read, fitted to the signal where it had to be, is no other timing.
+TEST_F(Exchange, OnlyOtherTimingsCountAsReplaced) {
+    TSTimePlan& plan = *AsSignal(net.NetNode(5))->SPlan();
+    const std::string names = "PLANID,INTID,S2,S4,S6,S8,CL,OFF,REF,CLR\n";
+    net.dataTiming = "AM";
+    for (const std::string& content :
+         {names + "AM,5,45,35,45,35,80,12,26,\nPM,5,20,20,20,20,40,0,26,\n",
+          names + "AM,5,45.04,35,45,35,90,95,26-,9\n", // 80 s in all, and an offset beyond them
+          names + "AM,5,45,0,45,3,80,12,48,\n",        // no green for phases 4 and 8
+          names + "am,5,45,35,45,35,0,,,\n",
+          std::string("PlanID: AM\nIntID: 5\nS2,S6,OFF\n45,45,12\n"),
+          std::string("PLANID,INTID,CL\nAM,5,90\n")}) {
+        PutFile(file, content);
+        plan.SetTimePlanData(PRETIMED_CONTROLLER_TYPE, itControlTypeSoft);
+        for (const int phase : {2, 4, 6, 8})
+            plan.GetPhaseObject(phase)->SetPhaseData(450, itmaxSplit);
+        all.ReadTimings(file);
+        EXPECT_EQ(all.CountReplacedTimings(file), 0) << content;
+        plan.SetTimePlanData(1000, itCycle);
+        EXPECT_EQ(all.CountReplacedTimings(file), 1) << content;
+        all.WriteTimings(file);
+        EXPECT_EQ(all.CountReplacedTimings(file), 0) << FileContent(file);
+    }
+    plan.SetTimePlanData(330, itOffset);
+    EXPECT_EQ(all.CountReplacedTimings(file), 1);
+    net.dataTiming = "NIGHT";
+    EXPECT_EQ(all.CountReplacedTimings(file), 0);
+}
+
 TEST_F(Exchange, LanesAndPhasingsJoinTablesOfOthers) {
     // a title that seems to name a node: one that is missing, the end of a street, one without
     // phases

@@ -214,6 +214,18 @@ TEST_F(DataAccess, WrittenPlansAreOffered) {
     EXPECT_EQ(Offered(access.TimePlanCombo), (QStringList{"AM", "PM"}));
     EXPECT_TRUE(net.mNetworkIsChanged) << "else the next write would be proposed as the former one";
 
+    const std::string morning = FileContent(folder / "TIMING.CSV");
+    net.NetNode(5)->GetLG(2, LN_THRU)->SetData(2, IT_LANE_GROUP_LANES);
+    net.NetNode(5)->SetNodeData(330, itOffset); // the evening's
+    prompts.answers = {{mrNone}, {mrYes}};
+    access.Write();
+    EXPECT_EQ(prompts.asked.back(),
+              "\"TIMING.CSV\" has other timings for 1 intersection in plan AM.\n"
+              "Replace them?");
+    EXPECT_EQ(FileContent(folder / "TIMING.CSV"), morning);
+    for (int twice = 0; twice < 2; ++twice) access.Write();
+    EXPECT_NE(FileContent(folder / "TIMING.CSV"), morning);
+
     net.mNetworkIsChanged = false;
     for (int page = 0; page < access.TabbedNotebook1->count(); ++page)
         access.TabbedNotebook1->setCurrentIndex(page);

@@ -351,14 +351,20 @@ void TDataAcc::ReadScenario() {
     ShowStatus(outcome);
 }
 
-// The page proposes a day and an hour, but whose counts they are in the file only its user knows.
-bool TDataAcc::MayReplaceVolumes(int intersections) const {
+// The page proposes a plan, or a day and an hour, but whose work the file has there only its user
+// knows.
+bool TDataAcc::MayReplace(const DataExchange& exchange) const {
+    const bool plans = shownPage == Timing;
+    const int intersections = plans ? exchange.CountReplacedTimings(ChosenPath())
+                                    : exchange.CountReplacedVolumes(ChosenPath());
     if (intersections == 0) return true;
-    const std::string question = "\"" + FromDisplay(ChosenPath().filename().string()) +
-                                 "\" has other volumes for " + std::to_string(intersections) +
-                                 (intersections == 1 ? " intersection" : " intersections") +
-                                 " on " + ShownDate(net->dataDate) + " at " +
-                                 MinutesToHHMMStr(net->dataTime) + ".\nReplace them?";
+    const std::string question =
+        "\"" + FromDisplay(ChosenPath().filename().string()) + "\" has other " +
+        (plans ? "timings" : "volumes") + " for " + std::to_string(intersections) +
+        (intersections == 1 ? " intersection" : " intersections") +
+        (plans ? " in plan " + net->dataTiming.str()
+               : " on " + ShownDate(net->dataDate) + " at " + MinutesToHHMMStr(net->dataTime)) +
+        ".\nReplace them?";
     return Prompts().Message({.text = question,
                               .type = mtWarning,
                               .buttons = mbYes | mbNo,
@@ -374,8 +380,9 @@ void TDataAcc::Write() {
     if (std::memcmp(&now, &before, sizeof now) != 0) net->mNetworkIsChanged = true;
     ShowStatus("");
     DataExchange exchange(*net, curI, curZone);
-    if (shownPage == WriteVolume && !MayReplaceVolumes(exchange.CountReplacedVolumes(ChosenPath())))
-        return ShowStatus("Write Volumes, No Intersections Written.");
+    if (shownPage <= Timing && !MayReplace(exchange))
+        return ShowStatus(shownPage == Timing ? "Write Timings, No Intersections Written."
+                                              : "Write Volumes, No Intersections Written.");
     const WaitCursor busy;
     const std::string outcome =
         (exchange.*(shownPage == WriteVolume ? &DataExchange::WriteVolumes

@@ -66,7 +66,7 @@ private:
     bool ScopeIsChosen();
     void ChangePage(Page next);
     void ReadScenario();
-    bool MayReplaceVolumes(int intersections) const;
+    bool MayReplace(const DataExchange& exchange) const;
     void LoadPageSettings();
     void LoadVolumeSettings();
     void StorePageSettings(Sync sync);
