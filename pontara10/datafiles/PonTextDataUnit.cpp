@@ -44,6 +44,8 @@ void TSmartTextFile::EndTable() {
 }
 
 void TSmartTextFile::ParseTagLine(const std::string& line) {
+    // Above it stand the descriptions of nodes, which may look like tags.
+    if (SameText(line, sectionName())) clearHeaderVars();
     for (const auto& [type, value, begins] : TagsIn(line, tableType)) StoreTag(type, value);
 }
 

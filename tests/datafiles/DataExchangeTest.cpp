@@ -1014,15 +1014,20 @@ TEST_F(Exchange, LanesAndPhasingsJoinTablesOfOthers) {
         EXPECT_THAT(all.WriteLanes(file), HasSubstr(" Lane Records Written."));
         EXPECT_THAT(all.WritePhasings(file), HasSubstr("24 Phasing Records Written."));
     }
-    // and the network's own file stays one
-    ASSERT_TRUE(TCombinedFile(net).writeFile(file));
-    const std::string own = FileContent(file);
-    all.WriteLanes(file);
-    all.WritePhasings(file);
-    DataFileEditor other;
-    ASSERT_TRUE(TCombinedFile(other.net).ReadFile(file, false));
-    ASSERT_TRUE(TCombinedFile(other.net).writeFile(file));
-    EXPECT_EQ(FileContent(file), own);
+    // and the network's own file stays one, whatever its nodes are called
+    for (const char* description : {"", "Reference # 2016-12", "IntID: 6"}) {
+        net.NetNode(5)->description = description;
+        ASSERT_TRUE(TCombinedFile(net).writeFile(file));
+        const std::string own = FileContent(file);
+        EXPECT_THAT(all.ReadLanes(file), Not(HasSubstr("No Records"))) << description;
+        EXPECT_EQ(all.ReadPhasings(file), "Read Phasings, 24 Records Read.") << description;
+        all.WriteLanes(file);
+        all.WritePhasings(file);
+        DataFileEditor other;
+        ASSERT_TRUE(TCombinedFile(other.net).ReadFile(file, false));
+        ASSERT_TRUE(TCombinedFile(other.net).writeFile(file));
+        EXPECT_EQ(FileContent(file), own);
+    }
 }
 
 TEST_F(Exchange, PhasingsBringTheirGreensWhateverTheOffsetRefersTo) {
