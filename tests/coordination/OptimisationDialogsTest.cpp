@@ -16,6 +16,7 @@
 #include <QComboBox>
 #include <QRadioButton>
 #include <QSlider>
+#include <QTest>
 #include <QTreeWidget>
 
 using testing::ElementsAre;
@@ -132,7 +133,8 @@ TEST_F(OptimisationDialogs, EachZoneGetsItsCycleAndTheSummaryIsWritten) {
     TCycleSelectWnd choice(nullptr, net, dmOpt, candidates, "%any%");
     choice.Grd->SetRow(1);
     choice.ZoneCmb->setCurrentText("East");
-    choice.Grd->SetRow(2);
+    QTest::mouseClick(choice.Grd->viewport(), Qt::LeftButton, {},
+                      choice.Grd->CellRect(0, 2).center());
     EXPECT_TRUE(
         choice.Label1->text().startsWith("Cycle Length: 120\nNumber of intersections: 4\n"));
     choice.ZoneCmb->setCurrentText("(all)");

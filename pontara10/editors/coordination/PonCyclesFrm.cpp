@@ -10,6 +10,7 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QLabel>
+#include <QMouseEvent>
 #include <QPainter>
 #include <QPushButton>
 #include <QScopedValueRollback>
@@ -76,6 +77,13 @@ protected:
         if (row > 0) return TStringGrid2::PaintCell(canvas, col, row, place, state);
         canvas.drawText(place.adjusted(0, 0, -3, 0), Qt::AlignRight | Qt::AlignVCenter,
                         ShownText(GetCells(col, row)));
+    }
+    void MouseDown(QMouseEvent& event) override {
+        TStringGrid2::MouseDown(event);
+        // A fixed cell chooses nothing by itself, and the cycle lengths are what is to be chosen.
+        const QPoint at = event.position().toPoint();
+        const TGridCoord cell = MouseCoord(at.x(), at.y());
+        if (event.button() == Qt::LeftButton && cell.X == 0 && cell.Y > 0) SetRow(cell.Y);
     }
 };
 
