@@ -6,12 +6,11 @@
 #include <QWidget>
 
 namespace {
-enum State { Normal, Minimized, Maximized };
+enum State { Normal, Unknown, Maximized }; // earlier versions stored 1 for a minimised window
 } // namespace
 
 void SaveFormPosition(const QWidget& window, const std::string& section) {
-    State state = window.isMaximized() ? Maximized : Normal;
-    if (window.isMinimized()) state = Minimized;
+    const State state = window.isMaximized() ? Maximized : Normal; // also while it is minimised
     IniFile& settings = ProgramSettings();
     IniFile::Batch batch(settings);
     settings.WriteInteger(section, "State", state);
@@ -25,10 +24,9 @@ void SaveFormPosition(const QWidget& window, const std::string& section) {
 
 void LoadFormPosition(QWidget& window, const std::string& section, FirstSize first) {
     const IniFile& settings = ProgramSettings();
-    const int state =
-        settings.ReadInteger(section, "State", first == FirstSize::Maximized ? Maximized : Normal);
+    int state = settings.ReadInteger(section, "State", Unknown);
+    if (state == Unknown) state = first == FirstSize::Maximized ? Maximized : Normal;
     if (state == Maximized) window.setWindowState(Qt::WindowMaximized);
-    if (state == Minimized) window.setWindowState(Qt::WindowMinimized);
     if (state != Normal) return;
     const QRect made = window.geometry();
     QRect place(settings.ReadInteger(section, "X", made.x()),

@@ -438,6 +438,20 @@ TEST(WindowPlacement, ComesBackInsideTheDesktop) {
     EXPECT_TRUE(window.isMaximized());
 }
 
+TEST(WindowPlacement, NoWindowOpensMinimized) {
+    constexpr int kAsEarlierVersionsStoredIt = 1;
+    for (const Qt::WindowState former : {Qt::WindowNoState, Qt::WindowMaximized}) {
+        QWidget window, next, later;
+        window.setWindowState(Qt::WindowMinimized | former);
+        SaveFormPosition(window, "Minimized");
+        LoadFormPosition(next, "Minimized");
+        EXPECT_EQ(next.windowState(), former);
+        Settings().WriteInteger("Minimized", "State", kAsEarlierVersionsStoredIt);
+        LoadFormPosition(later, "Minimized");
+        EXPECT_EQ(later.windowState(), Qt::WindowNoState);
+    }
+}
+
 TEST(WindowPlacement, LeavesRoomForTheFrame) {
     QWidget shown; // has a frame, also without a screen
     shown.setGeometry(60, 70, 300, 200);
