@@ -134,7 +134,7 @@ bool TSNetwork::CheckRecovery() {
             RemoveCopy(copy);
             continue;
         }
-        if (!Editor().Confirm("Pontara was not closed properly.  Filename " + name +
+        if (!Editor().Confirm("Pontara was not closed properly.  Filename " + FromDisplay(name) +
                               " was not saved, would you like to recover this file?")) {
             Settings().WriteInteger(section, "state", 0); // the copy stays on the disk
             continue;

@@ -138,6 +138,7 @@ TEST(Files, ARefusedFileLeavesTheNetworkAlone) {
 // stays its own.
 TEST(Files, WorkOutlivesItsProgram) {
     const TemporaryFolder folder;
+    const std::filesystem::path file = folder / "Prüfung.pon";
     const auto startEditing = [&](int streets) {
         int ready[2];
         EXPECT_EQ(::pipe(ready), 0);
@@ -145,7 +146,7 @@ TEST(Files, WorkOutlivesItsProgram) {
         if (child == 0) {
             EditorNetwork editor;
             editor.Line(0, 0, 500, 0);
-            editor.SaveAs(folder / "work.pon");
+            editor.SaveAs(file);
             for (int i = 1; i < streets; ++i) editor.Line(0, 100 * i, 500, 100 * i);
             editor.net.Autosave();
             (void)!::write(ready[1], "!", 1);
@@ -166,10 +167,12 @@ TEST(Files, WorkOutlivesItsProgram) {
 
         EditorNetwork next;
         ASSERT_TRUE(next.net.CheckRecovery()) << streets;
+        EXPECT_THAT(next.host.log, testing::Contains(testing::HasSubstr("/Pr\xFC"
+                                                                        "fung.pon was not saved")));
         EXPECT_EQ(next.Links(), streets);
-        EXPECT_EQ(next.net.NetworkFileName, folder / "work.pon");
+        EXPECT_EQ(next.net.NetworkFileName, file);
         EXPECT_TRUE(next.net.mNetworkIsChanged);
-        ASSERT_TRUE(next.net.SaveFileEx(folder / "work.pon", false));
+        ASSERT_TRUE(next.net.SaveFileEx(file, false));
         EXPECT_FALSE(EditorNetwork().net.CheckRecovery());
     }
 }
