@@ -130,6 +130,8 @@ bool TTextFile::Open(const fs::path& finalName, bool append) {
     if (append && fs::exists(finalName, ignored) &&
         (!ReadWhole(finalName, stream->content) || !IsText(stream->content)))
         return false;
+    if (stream->content.find_last_of("\r\n") + 1 != stream->content.size())
+        stream->content += "\r\n"; // some editors leave the last line without its end
     stream->target = std::make_unique<SafeFileWriter>(finalName);
     if (stream->target->Failed()) return false;
     strm = std::move(stream);

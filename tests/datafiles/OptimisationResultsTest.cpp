@@ -110,7 +110,8 @@ TEST_F(OptimisationResults, RunsAreAppendedUnderOneHeader) {
     // The summaries have other columns. A file that somebody else began keeps its own.
     Add(600, 7, 300, 8100, "");
     opt.RebuildMOE();
-    for (const auto& [began, lines] : {std::pair{text, 9 + 1 + 2}, {"Cycle,Node\r\n", 1 + 2}}) {
+    for (const auto& [began, lines] :
+         {std::pair{text, 9 + 1 + 2}, {"Cycle,Node\r\n", 1 + 2}, {"Cycle,Node", 1 + 2}}) {
         PutFile(file, began);
         ASSERT_TRUE(opt.WriteSummary(file));
         ASSERT_TRUE(opt.WriteSummary(file));
