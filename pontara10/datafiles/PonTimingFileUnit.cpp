@@ -160,18 +160,19 @@ int TTimingFile::CountReplacedIn(const std::filesystem::path& file) {
     return static_cast<int>(replaced.size());
 }
 
-// What a read has fitted to the plan is no other timing. The cycle follows from the splits.
+// What a read has fitted to the plan is no other timing. The cycle follows from all splits.
 bool TTimingFile::HasOtherTiming(const TCTimePlan& plan) {
     constexpr int kLeastGreen = 10;
-    bool tellsSplits = false;
+    bool tellsSplits = true;
     for (int id = 1; id <= kMaxPhaseId; ++id) {
-        const int split = GetTenths(SplitFieldOfPhase(id));
-        if (split == 0) continue;
+        const SIM_FieldEnum field = SplitFieldOfPhase(id);
         const TCPhase* phase = plan.GetCPhaseObject(id);
+        tellsSplits = tellsSplits && !(phase && GetFieldFA(field).empty());
+        const int split = GetTenths(field);
+        if (split == 0) continue;
         if (!phase ||
             phase->maxSplit != std::max(split, phase->PhaseYelPlusRedTime() + kLeastGreen))
             return true;
-        tellsSplits = true;
     }
     const TimePlanInput input = ReadTiming(plan);
     const bool isActuated = plan.TimePlanControlTypeIsActuated();

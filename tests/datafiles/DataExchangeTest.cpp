@@ -1003,6 +1003,8 @@ TEST_F(Exchange, OnlyOtherTimingsCountAsReplaced) {
     plan.SetTimePlanData(330, itOffset);
     EXPECT_EQ(all.CountReplacedTimings(file), 1);
     net.dataTiming = "NIGHT";
+    PutFile(file, names + "AM,5,45,,45,,45,33,26,\n"); // which had two phases
+    EXPECT_EQ(all.CountReplacedTimings(file), 1);
     EXPECT_EQ(all.CountReplacedTimings(file), 0);
 }
 
