@@ -78,7 +78,7 @@ bool SingleDocument::SaveAs() {
     const auto chosen = Prompts().SaveFile(prompt);
     if (!chosen) return false;
     const fs::path file = document.FileToWrite(*chosen);
-    return (file == *chosen ? document.MayReplace(file) : MayReplace({file})) && Write(file);
+    return (file == *chosen ? document.MayOverwrite(file) : MayReplace({file})) && Write(file);
 }
 
 bool SingleDocument::Write(const fs::path& file) {

@@ -20,7 +20,7 @@ public:
         return file;
     }
     // "Save As" under the name of an existing file, where the dialog doesn't ask
-    virtual bool MayReplace(const std::filesystem::path& /*file*/) { return true; }
+    virtual bool MayOverwrite(const std::filesystem::path& /*file*/) { return true; }
 };
 
 // The program's own words. Texts are UTF-8.

@@ -118,7 +118,7 @@ bool ProjectFiles::SaveDocument(const fs::path& file) {
     return saved;
 }
 
-bool ProjectFiles::MayReplace(const fs::path& file) {
+bool ProjectFiles::MayOverwrite(const fs::path& file) {
     return !Exists(file) || Prompts().Message({.text = "File already exists! Overwrite?",
                                                .type = mtConfirmation,
                                                .buttons = mbYes | mbNo,
@@ -188,7 +188,7 @@ void ProjectFiles::ImportCustomRates() {
 void ProjectFiles::ExportCustomRates() {
     FilePrompt prompt = RatesPrompt();
     const auto file = Prompts().SaveFile(prompt);
-    if (file && MayReplace(*file))
+    if (file && MayOverwrite(*file))
         WithFile(*file, "could not be saved.", [&] { DoXMLExportCustomRates(dmData, *file); });
 }
 

@@ -34,7 +34,7 @@ private:
     bool NewDocument() override;
     bool OpenDocument(const std::filesystem::path& file) override;
     bool SaveDocument(const std::filesystem::path& file) override;
-    bool MayReplace(const std::filesystem::path& file) override;
+    bool MayOverwrite(const std::filesystem::path& file) override;
     bool IsChanged() const override { return dmData.FHasChanged; }
     void DoOpenNewProject();
     bool ReadOwnRates(); // of the store; false: it must not be replaced
