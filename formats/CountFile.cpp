@@ -62,9 +62,10 @@ std::string LegNamedBy(const std::string& column) {
     return found.str(1) + (found[3].matched ? found.str(3) : "B");
 }
 
-// "0700,12,3"
+// "0700,12,3", or a remark beside the table
 bool IsRow(const std::string& line) {
-    return line.find_first_of("0123456789") == 0 && line.find_first_of(",;\t") != std::string::npos;
+    return line.find_first_of("0123456789,;\t") == 0 &&
+           line.find_first_of(",;\t") != std::string::npos;
 }
 
 // "Main  St" is "MAIN ST"

@@ -209,6 +209,7 @@ std::string TTextFile::ReadRawLine() {
 
 int TTextFile::ReadLine() {
     curLine = ReadRawLine();
+    cellsBehind.clear();
     if (curLine.empty()) {
         posStat = psHeader;
         return lkBlank;
@@ -330,7 +331,7 @@ int TTextFile::ReadRecord() {
         filled = filled || !field.curData.empty();
     }
     cellsBehind = bCSV ? PlainCells(rest, strm->separator) : "";
-    if (!filled && cellsBehind.empty()) {
+    if (!filled) {
         posStat = psHeader;
         return lkBlank;
     }

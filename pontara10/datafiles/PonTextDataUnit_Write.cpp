@@ -228,7 +228,7 @@ std::string TSmartTextFile::UpdateGroups(TTextFile& old, int only) {
         case lkText: // a remark below or between the records of counts
             if (isBelowRecord) EndGroup(only);
             isOtherTable = isOtherTable || MayHoldCounts(old.GetCurLine());
-            if (isOtherTable && !isBelowRecord) KeepColumns(old); // for its cells
+            if (isOtherTable && !isBelowRecord) KeepColumns(old); // its cells stay in their places
             notes = isOtherTable || !hasCounts ? kNone : std::min(notes, strm->content.size());
             ParseTagLine(old.GetCurLine());
             WriteString(old.GetCurLine());
@@ -247,7 +247,9 @@ std::string TSmartTextFile::UpdateGroups(TTextFile& old, int only) {
         case lkBlank:
             isOtherTable = false;
             EndGroup(only);
-            WriteString("");
+            ClearFields();
+            old.CopyFieldsTo(*this); // a remark may stand beside the table
+            cellsBehind.empty() ? WriteString("") : WriteLine();
             EndTable();
             if (!bFields && only > 0) IntidCur = only;
         }

@@ -819,7 +819,8 @@ TEST_F(Exchange, WrittenVolumesAreReadAgain) {
           own + "3/15/2016,0700,6,50\nRain until 8\n3/15/2016,0700,5,50\n",
           own + "3/15/2016,0700,6,50\n,,,\n3/15/2016,0700,5,50\n", names + hours + "\nRain until 8",
           "Turning Movement Count\n60 Minute Counts\n,,,\n" + names + hours,
-          names + hours + "\nWeather,dry\n", names + hours + pedestrians}) {
+          names + hours + "\nWeather,dry\n", names + hours + pedestrians,
+          names + hours + ",,,,PHF,0.95\n,,,,Trucks,4\n"}) {
         PutFile(file, content);
         for (const int volume : {961, 68}) {
             Group("NB").SetData(volume, itVolume);
@@ -1002,9 +1003,9 @@ TEST_F(Exchange, OnlyOtherTimingsCountAsReplaced) {
     }
     plan.SetTimePlanData(330, itOffset);
     EXPECT_EQ(all.CountReplacedTimings(file), 1);
-    net.dataTiming = "NIGHT";
     PutFile(file, names + "AM,5,45,,45,,45,33,26,\n"); // which had two phases
     EXPECT_EQ(all.CountReplacedTimings(file), 1);
+    net.dataTiming = "NIGHT";
     EXPECT_EQ(all.CountReplacedTimings(file), 0);
 }
 

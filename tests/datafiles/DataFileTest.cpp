@@ -119,14 +119,14 @@ TEST(DataFile, RenewsItsOwnRecordsAndKeepsTheOthers) {
     PutFile(folder / "timing.csv",
             "Timing of 3/4 of the "
             "town\r\nPLANID,INTID,Owner,S1,,\r\nAM,1,City,10,,as built\r\nPM,1,City,11\r\n=====\r\n"
-            "PM,5,\"Smith, Jones\",12\r\n\r\nPlanID: Night\r\nINTID,S1,S2\r\n1,20,30");
+            "PM,5,\"Smith, Jones\",12\r\n,,,,Ann B.\r\nPlanID: Night\r\nINTID,S1,S2\r\n1,20,30");
     ASSERT_TRUE(write());
     EXPECT_EQ(
         FileContent(folder / "timing.csv"),
         "Timing of 3/4 of the "
         "town\r\nPLANID,INTID,OWNER,S1,S2,S3,S4,S5,S6,S7,S8,CL,OFF,LD,REF,CLR\r\n"
         "AM,1,City,10,,,,,,,,,,,,,,as built\r\n=====\r\nPM,5,\"Smith, Jones\",12,,,,,,,,,,,,\r\n"
-        "PM,1,,101,,,,,,,,,,,,\r\nPM,2,,102,,,,,,,,,,,,\r\n\r\n"
+        "PM,1,,101,,,,,,,,,,,,\r\nPM,2,,102,,,,,,,,,,,,\r\n,,,,,,,,,,,,,,,,Ann B.\r\n"
         "PlanID: Night\r\nINTID,S1,S2\r\n1,20,30\r\n\r\n");
     const std::string once = FileContent(folder / "timing.csv");
     ASSERT_TRUE(write());
