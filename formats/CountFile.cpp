@@ -336,7 +336,6 @@ int CountFile::UsualStep() {
         timeAbove = false;
     };
     restart();
-    if (onlyNode == 0) onlyNode = -number;
 
     CountedLines lines;
     for (int i = 0; i < kEnough && !Eof(); ++i) {

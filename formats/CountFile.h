@@ -73,7 +73,7 @@ public:
         int line = 0;      // of the names of its columns
         std::string title; // in front of it, as "Heavy Vehicles"
         bool isOfAllVehicles = false;
-        bool isBelowOthers = false; // that nobody knows
+        bool isBelowOthers = false; // perhaps of a table that nobody knows
     };
     // that was begun last
     const std::shared_ptr<const Table>& CurrentTable() const { return table; }
@@ -93,7 +93,7 @@ private:
         std::string comment, last;
         bool nameHours = false; // as "AM Peak Hour" does
         bool areOwn = true;     // nothing else stands there than what the program writes itself
-        bool areBelowOthers = false; // rows that nobody knows
+        bool areBelowOthers = false;
 
         void Take(const std::string& line);
     };
@@ -118,7 +118,7 @@ private:
     bool hasOwnDuration = false;
     bool holdsStoredHours = false;
     bool isBelowBlank = false;   // the line
-    bool isBelowOthers = false;  // rows of a table that nobody knows, also with blank ones between
+    bool isBelowOthers = false;  // rows that stand below a title, also with blank ones between
     bool areSingleHours = false; // where a table has one count; by the last title that tells
     std::map<std::pair<int, int>, std::set<int>> singleTimes; // of such tables, by place and day
     // of the records above in the same table

@@ -56,8 +56,9 @@ void CountedTimes::NoteCounted(int day, int time, int duration, Legs legs) {
 void CountedTimes::ForEach(const std::function<void(const Interval&)>& action, bool ofGivenDays) {
     // Earlier versions wrote an hour again where they didn't know it below another's table.
     const auto begin = [this](const Record& record) {
-        return std::tuple(record.day, record.time, record.duration, !record.isStored,
-                          tables[record.table].read->isBelowOthers, !record.isOfAllVehicles);
+        const bool mayBeFormer = record.isStored && tables[record.table].read->isBelowOthers;
+        return std::tuple(record.day, record.time, record.duration, !record.isStored, mayBeFormer,
+                          !record.isOfAllVehicles);
     };
     if (!std::ranges::is_sorted(records, {}, begin)) std::ranges::stable_sort(records, {}, begin);
     QuartersOfLegs everCounted;

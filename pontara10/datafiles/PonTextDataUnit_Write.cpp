@@ -162,10 +162,11 @@ private:
 };
 
 // The program's own begin in the fourth cell. A table of others stays where it is: behind a new one
-// its rows would be taken for records of that.
+// its rows would be taken for records of that. A sentence with commas is in quotes.
 bool MayHoldCounts(std::string_view line) {
-    return std::ranges::count_if(line, [](char c) { return c == ',' || c == ';' || c == '\t'; }) >
-           2;
+    const auto separators =
+        std::ranges::count_if(line, [](char c) { return c == ',' || c == ';' || c == '\t'; });
+    return separators > 2 && !line.starts_with('"');
 }
 
 } // namespace

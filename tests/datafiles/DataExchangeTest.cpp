@@ -317,6 +317,12 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
         {"60 Minute Counts\nTIME,INTID,EBT\n0700,6,90\n\nMay 2016\nTIME,INTID,NBT\n\nElm St\n"
          "0700,5,44\n0715,5,56\n",
          ""},
+        {"Peak Hours\nTIME,INTID,NBT\nDate: 3/15/2016\n0715,5,190\n\nTIME,INTID,NBT\n"
+         "Date: 3/16/2016\n0730,5,210\n",
+         ""},
+        {"Turning Movement Count\nTIME,INTID,NBT\nElm St\n0700,5,50\n\nTurning Movement Count\n"
+         "TIME,INTID,NBT\n0715,5,50\n\nHeavy Vehicles\nTIME,INTID,NBT\n0715,5,4\n",
+         "line 12: the same time"},
         {"Peak Hour Volumes\nTIME,NBT\nIntID:,5\n0700,44\n0715,56\n", ""},
         {"Peak Hours\nTIME,NBT\nIntID: 5\n0715,200\n\nTIME,EBT\nIntID: 6\n0730,90\n", ""},
         {"Date: 3/15/2016\nTIME,INTID,NBT\n700,5,41\nPrinted 3/18/2016\n715,5,53\n\n"
@@ -820,7 +826,8 @@ TEST_F(Exchange, WrittenVolumesAreReadAgain) {
           own + "3/15/2016,0700,6,50\n,,,\n3/15/2016,0700,5,50\n", names + hours + "\nRain until 8",
           "Turning Movement Count\n60 Minute Counts\n,,,\n" + names + hours,
           names + hours + "\nWeather,dry\n", names + hours + pedestrians,
-          names + hours + ",,,,PHF,0.95\n,,,,Trucks,4\n"}) {
+          names + hours + ",,,,PHF,0.95\n,,,,Trucks,4\n",
+          names + hours + "\n\"Rain, wind, fog, then snow\"\n"}) {
         PutFile(file, content);
         for (const int volume : {961, 68}) {
             Group("NB").SetData(volume, itVolume);
