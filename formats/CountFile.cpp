@@ -341,7 +341,9 @@ int CountFile::UsualStep() {
     for (int i = 0; i < kEnough && !Eof(); ++i) {
         const int kind = TTextFile::ReadLine();
         if (kind == lkHeader || (kind == lkText && !lines.empty())) break;
-        if (kind != lkBlank && (FirstCellBegins("Date:") || FirstCellBegins("IntID:"))) {
+        const bool namesDay = lines.empty() && FirstCellBegins("Date:"),
+                   namesPlace = (lines.empty() || titles.node == 0) && FirstCellBegins("IntID:");
+        if (kind != lkBlank && (namesDay || namesPlace)) {
             titles = {.day = -strm->line}; // which one, is read later
             onlyNode = -strm->line;
         }

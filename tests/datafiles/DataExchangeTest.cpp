@@ -325,6 +325,8 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
          "line 12: the same time"},
         {"Peak Hour Volumes\nTIME,NBT\nIntID:,5\n0700,44\n0715,56\n", ""},
         {"Peak Hours\nTIME,NBT\nIntID: 5\n0715,200\n\nTIME,EBT\nIntID: 6\n0730,90\n", ""},
+        {"Peak Hours\nTIME,NBT,EBT\nIntID: 6\n0730,,90\nIntID: 5\n0715,200,\n", ""},
+        {"IntID: 5\nTIME,NBT\n0800,190\nHour 9\nIntID: 5\nTIME,NBT\n0900,210\n", ""},
         {"Date: 3/15/2016\nTIME,INTID,NBT\n700,5,41\nPrinted 3/18/2016\n715,5,53\n\n"
          "Date: 3/16/2016\n700,5,59\n715,5,47\n",
          ""},
