@@ -62,10 +62,12 @@ std::string LegNamedBy(const std::string& column) {
     return found.str(1) + (found[3].matched ? found.str(3) : "B");
 }
 
-// "0700,12,3", or a remark beside the table
+// "0700,12,3" or "0700  12  3", or a remark beside the table
 bool IsRow(const std::string& line) {
-    return line.find_first_of("0123456789,;\t") == 0 &&
-           line.find_first_of(",;\t") != std::string::npos;
+    const std::size_t begin = line.find_first_not_of(' ');
+    const bool hasCells = line.find_first_of(",;\t") != std::string::npos ||
+                          line.find("  ", begin) != std::string::npos;
+    return hasCells && line.find_first_of("0123456789,;\t") == begin;
 }
 
 // "Main  St" is "MAIN ST"

@@ -229,7 +229,8 @@ std::string TSmartTextFile::UpdateGroups(TTextFile& old, int only) {
         case lkText: // a remark below or between the records of counts
             if (isBelowRecord) EndGroup(only);
             isOtherTable = isOtherTable || MayHoldCounts(old.GetCurLine());
-            if (isOtherTable && !isBelowRecord) KeepColumns(old); // its cells stay in their places
+            if (isOtherTable && !isBelowRecord && !takesRecords)
+                KeepColumns(old); // its cells stay in their places
             notes = isOtherTable || !hasCounts ? kNone : std::min(notes, strm->content.size());
             ParseTagLine(old.GetCurLine());
             WriteString(old.GetCurLine());
@@ -307,7 +308,8 @@ bool TSmartTextFile::VIsRenewed(const TTextFile& /*old*/) const {
 }
 
 void TSmartTextFile::EndGroup(int only) {
-    if (bFields && takesRecords) AddGroup(IntidCur, only, mSmartTextFileCurRecord);
+    if (std::exchange(takesRecords, false) && bFields)
+        AddGroup(IntidCur, only, mSmartTextFileCurRecord);
 }
 
 void TSmartTextFile::AddMissingGroups(int only) {

@@ -892,6 +892,24 @@ TEST_F(Exchange, WrittenVolumesLeaveOtherRecordsAlone) {
     EXPECT_THAT(FileContent(file), testing::StartsWith("IntID: 5\r\nTIME,NBT,EBL,REMARK\r\n"
                                                        "7:00,53,4,,as filmed\r\n7:15,57,6,\r\n" +
                                                        pedestrians));
+
+    PutFile(file, "Turning Movement Count\n60 Minute Counts\nDATE,TIME,INTID,NBT,SBT\n"
+                  "Street,,,Main St,Main St\n3/15/2016,0800,5,70,60\n");
+    all.WriteVolumes(file);
+    EXPECT_THAT(FileContent(file), HasSubstr("0800,5,,70,,,60,"));
+}
+
+TEST_F(Exchange, WrittenVolumesAreKnownBelowRowsOfAFixedWidth) {
+    const std::filesystem::path printed = std::filesystem::path(file).replace_extension(".txt");
+    net.dataDate = kTuesday;
+    net.dataTime = 7 * 60;
+    for (const char* rows : {"  0700   50   60\n\n  0800   70   80\n", "\n0700     50   60\n"}) {
+        PutFile(printed, std::string("Date: 3/15/2016\n  TIME  NBT  EBT\n") + rows);
+        Group("NB").SetData(961, itVolume);
+        all.WriteVolumes(printed);
+        Group("NB").SetData(68, itVolume);
+        EXPECT_EQ(all.CountReplacedVolumes(printed), 1) << FileContent(printed);
+    }
 }
 
 TEST_F(Exchange, ASingleIntersectionIsWrittenAlone) {
