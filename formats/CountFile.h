@@ -93,7 +93,7 @@ private:
         std::string comment, last;
         bool nameHours = false; // as "AM Peak Hour" does
         bool areOwn = true;     // nothing else stands there than what the program writes itself
-        bool areBelowOthers = false;
+        bool areBelowOthers = false; // the program's own, below rows that it may not know
 
         void Take(const std::string& line);
     };

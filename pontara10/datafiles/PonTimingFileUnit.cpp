@@ -160,14 +160,15 @@ int TTimingFile::CountReplacedIn(const std::filesystem::path& file) {
     return static_cast<int>(replaced.size());
 }
 
-// What a read has fitted to the plan is no other timing. The cycle follows from all splits.
+// What a read has fitted to the plan is no other timing. A record that tells all splits tells the
+// cycle with them.
 bool TTimingFile::HasOtherTiming(const TCTimePlan& plan) {
     constexpr int kLeastGreen = 10;
-    bool tellsSplits = true;
+    bool tellsAllSplits = true;
     for (int id = 1; id <= kMaxPhaseId; ++id) {
         const SIM_FieldEnum field = SplitFieldOfPhase(id);
         const TCPhase* phase = plan.GetCPhaseObject(id);
-        tellsSplits = tellsSplits && !(phase && GetFieldFA(field).empty());
+        tellsAllSplits = tellsAllSplits && !(phase && GetFieldFA(field).empty());
         const int split = GetTenths(field);
         if (split == 0) continue;
         if (!phase ||
@@ -178,7 +179,7 @@ bool TTimingFile::HasOtherTiming(const TCTimePlan& plan) {
     const bool isActuated = plan.TimePlanControlTypeIsActuated();
     if (isActuated || input.cycle == 0) return isActuated != (input.cycle == 0);
     const int offset = plan.OffsetForEnd(input.endingPhase, input.EndOfReference());
-    return (!tellsSplits && input.cycle != plan.mTimePlanCycle) ||
+    return (!tellsAllSplits && input.cycle != plan.mTimePlanCycle) ||
            ModCycle(offset, plan.mTimePlanCycle) != plan.GetTimePlanOffset();
 }
 
