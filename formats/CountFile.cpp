@@ -331,7 +331,6 @@ int CountFile::UsualStep() {
     const char separator = strm->separator;
     const bool hasCells = bCSV;
     const Titles above = titles;
-    const int only = onlyNode;
     tableDuration = kQuarterHour;
     const auto restart = [this] {
         dayAbove = -1;
@@ -341,14 +340,11 @@ int CountFile::UsualStep() {
 
     CountedLines lines;
     for (int i = 0; i < kEnough && !Eof(); ++i) {
-        const int kind = TTextFile::ReadLine();
+        int kind = TTextFile::ReadLine();
         if (kind == lkHeader || (kind == lkText && !lines.empty())) break;
-        const bool namesDay = lines.empty() && FirstCellBegins("Date:"),
-                   namesPlace = (lines.empty() || titles.node == 0) && FirstCellBegins("IntID:");
-        if (kind != lkBlank && (namesDay || namesPlace)) {
-            titles = {.day = -strm->line}; // which one, is read later
-            onlyNode = -strm->line;
-        }
+        const bool isTitle = FirstCellBegins("Date:") || FirstCellBegins("IntID:");
+        if (kind == lkRecord && isTitle) kind = ReadText();
+        if (kind == lkText && isTitle) titles.Take(curLine);
         if (kind == lkRecord) TakeRecord();
         if (kind != lkRecord || !whyLeftOut.empty() || time < 0 || hasOwnDuration) continue;
         std::vector<int>& ofDay = lines[{node, day}];
@@ -365,7 +361,6 @@ int CountFile::UsualStep() {
     strm->separator = separator;
     bCSV = hasCells;
     titles = above;
-    onlyNode = only;
     posStat = psData;
     restart();
     return step;

@@ -111,6 +111,7 @@ protected:
     // Takes the line's names as columns, or leaves the columns as they are.
     bool ReadColumnNames();
     int ReadRecord();
+    int ReadText(); // in the form of the program's own titles
 
 private:
     bool Open(const std::filesystem::path& finalName, bool append);
@@ -118,7 +119,6 @@ private:
     std::string ReadRawLine();
     void TakeCells();
     void TakeWords();
-    int ReadText();
     void MakePlain();
     void WriteFields(std::string TTextField::*text, std::string_view behind = {});
 };

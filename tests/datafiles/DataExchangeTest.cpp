@@ -320,6 +320,9 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
         {"Peak Hours\nTIME,INTID,NBT\nDate: 3/15/2016\n0715,5,190\n\nTIME,INTID,NBT\n"
          "Date: 3/16/2016\n0730,5,210\n",
          ""},
+        {"AM Peak Hour\nTIME;INTID;NBT\nDate: 15/03/2016\n0715;5;190\nDate: 16/03/2016\n"
+         "0730;5;210\n",
+         ""},
         {"Turning Movement Count\nTIME,INTID,NBT\nElm St\n0700,5,50\n\nTurning Movement Count\n"
          "TIME,INTID,NBT\n0715,5,50\n\nHeavy Vehicles\nTIME,INTID,NBT\n0715,5,4\n",
          "line 12: the same time"},
