@@ -161,12 +161,21 @@ private:
     bool isNew = false;
 };
 
+bool IsSeparator(char c) {
+    return c == ',' || c == ';' || c == '\t';
+}
+
 // The program's own begin in the fourth cell. A table of others stays where it is: behind a new one
 // its rows would be taken for records of that. A sentence with commas is in quotes.
 bool MayHoldCounts(std::string_view line) {
-    const auto separators =
-        std::ranges::count_if(line, [](char c) { return c == ',' || c == ';' || c == '\t'; });
-    return separators > 2 && !line.starts_with('"');
+    return std::ranges::count_if(line, IsSeparator) > 2 && !line.starts_with('"');
+}
+
+// As "PM,,,wet" does, a label between records. Names of columns leave none empty.
+bool HasEmptyCells(std::string_view line) {
+    return std::ranges::adjacent_find(line, [](char left, char right) {
+               return IsSeparator(left) && IsSeparator(right);
+           }) != line.end();
 }
 
 } // namespace
@@ -229,7 +238,7 @@ std::string TSmartTextFile::UpdateGroups(TTextFile& old, int only) {
         case lkText: // a remark below or between the records of counts
             if (isBelowRecord) EndGroup(only);
             isOtherTable = isOtherTable || MayHoldCounts(old.GetCurLine());
-            if (isOtherTable && !isBelowRecord && !takesRecords)
+            if (isOtherTable && !isBelowRecord && !takesRecords && !HasEmptyCells(old.GetCurLine()))
                 KeepColumns(old); // its cells stay in their places
             notes = isOtherTable || !hasCounts ? kNone : std::min(notes, strm->content.size());
             ParseTagLine(old.GetCurLine());

@@ -896,10 +896,13 @@ TEST_F(Exchange, WrittenVolumesLeaveOtherRecordsAlone) {
                                                        "7:00,53,4,,as filmed\r\n7:15,57,6,\r\n" +
                                                        pedestrians));
 
-    PutFile(file, "Turning Movement Count\n60 Minute Counts\nDATE,TIME,INTID,NBT,SBT\n"
-                  "Street,,,Main St,Main St\n3/15/2016,0800,5,70,60\n");
-    all.WriteVolumes(file);
-    EXPECT_THAT(FileContent(file), HasSubstr("0800,5,,70,,,60,"));
+    for (const char* label :
+         {"Street,,,Main St,Main St\n", "3/15/2016,0700,5,50,40\n\nPM,,,wet\n"}) {
+        PutFile(file, "Turning Movement Count\n60 Minute Counts\nDATE,TIME,INTID,NBT,SBT\n" +
+                          std::string(label) + "3/15/2016,0800,5,70,60\n");
+        all.WriteVolumes(file);
+        EXPECT_THAT(FileContent(file), HasSubstr("0800,5,,70,,,60,"));
+    }
 }
 
 TEST_F(Exchange, WrittenVolumesAreKnownBelowRowsOfAFixedWidth) {
