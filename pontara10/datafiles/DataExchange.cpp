@@ -190,7 +190,7 @@ TTextFilter DataExchange::HourToWrite() const {
     return hour;
 }
 
-int DataExchange::CountReplacedVolumes(const Path& path) const {
+std::optional<int> DataExchange::CountReplacedVolumes(const Path& path) const {
     if (DayOf(net.dataDate) < 0 || net.dataTime < 0) return 0;
     TVolumeFile file(net);
     file.SetFilter(HourToWrite());

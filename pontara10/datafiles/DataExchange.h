@@ -25,8 +25,9 @@ public:
 
     std::string ReadVolumes(const Path& fileOrMask, TVolumeStyle style, TErrorCheckBase& messages);
     std::string WriteVolumes(const Path& file);
-    // Of how many intersections a write would replace other volumes or timings
-    int CountReplacedVolumes(const Path& file) const;
+    // Of how many intersections a write would replace other volumes or timings; nothing where the
+    // volumes would join counts of others
+    std::optional<int> CountReplacedVolumes(const Path& file) const;
     int CountReplacedTimings(const Path& file) const;
     std::string ReadTimings(const Path& file);
     std::string WriteTimings(const Path& file);

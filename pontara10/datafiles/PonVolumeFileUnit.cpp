@@ -111,14 +111,19 @@ bool TVolumeFile::VIsRenewed(const TTextFile& old) const {
            count.day == filter.date1 && count.time == filter.time1;
 }
 
-int TVolumeFile::CountReplacedIn(const std::filesystem::path& file) const {
+std::optional<int> TVolumeFile::CountReplacedIn(const std::filesystem::path& file) const {
     const BusyHost busy(net.Host(), "");
     std::set<int> nodes;
     CountFile old;
     if (!old.OpenRenewed(file)) return 0; // a new one, or none that can be written
-    while (!old.Eof())
-        if (old.ReadLine() == lkRecord && VIsRenewed(old) && HasOtherVolumes(old))
-            nodes.insert(old.node);
+    bool hasCounts = false, isWritten = false;
+    while (!old.Eof()) {
+        const int kind = old.ReadLine();
+        isWritten = isWritten || (kind == lkHeader && old.HoldsStoredHours());
+        hasCounts = hasCounts || kind == lkRecord;
+        if (kind == lkRecord && VIsRenewed(old) && HasOtherVolumes(old)) nodes.insert(old.node);
+    }
+    if (hasCounts && !isWritten) return std::nullopt;
     return static_cast<int>(nodes.size());
 }
 

@@ -19,8 +19,9 @@ public:
     bool takesRunningCounts = false;
     int ReadFiles(const std::filesystem::path& fileOrMask, TVolumeStyle style,
                   const FileDone& done = {});
-    // How many intersections have counts in the file that a write would replace by others
-    int CountReplacedIn(const std::filesystem::path& file) const;
+    // How many intersections have counts in the file that a write would replace by others; nothing
+    // where it would join counts that the program has not written
+    std::optional<int> CountReplacedIn(const std::filesystem::path& file) const;
 
     std::string vGetDescription() const override { return "Turning Movement Count"; }
     bool VInScope(int node) const override;

@@ -200,6 +200,32 @@ TEST_F(DataAccess, AWriteAsksBeforeItReplacesOtherVolumes) {
     net.mNetworkIsChanged = false;
 }
 
+TEST_F(DataAccess, AWriteAsksOnceBeforeVolumesJoinTheCountsOfOthers) {
+    const std::filesystem::path file = folder / "VOLUME.CSV";
+    const std::string names = "Smith Inc.\nDATE,TIME,INTID,NBT\n",
+                      counts = names + "3/14/2016,0700,5,53\n3/14/2016,0715,5,57\n";
+    TDataAcc& access = Open("miKTDFWriteVolumes");
+    access.DateWr->setEditText("03/14/2016");
+    access.TimeWr->setEditText("0700");
+    PutFile(file, counts);
+    prompts.answers = {{mrNone}, {mrYes}};
+    access.Write();
+    EXPECT_EQ(prompts.asked.back(),
+              "\"VOLUME.CSV\" holds counts, which will be read together with these volumes.\n"
+              "Add the volumes to it?");
+    EXPECT_EQ(FileContent(file), counts) << "Enter";
+    access.Write();
+    EXPECT_NE(FileContent(file), counts);
+    access.TimeWr->setEditText("0800");
+    access.Write();
+    for (const std::string& content : {std::string(), names}) { // nobody has counted yet
+        PutFile(file, content);
+        access.Write();
+        EXPECT_EQ(access.Panel1->text(), "Write Volumes, 1 Intersections' Volumes Written.");
+    }
+    net.mNetworkIsChanged = false;
+}
+
 TEST_F(DataAccess, WrittenPlansAreOffered) {
     window.DoSetCurrentI(5);
     window.DoSetCurrentD(2);

@@ -351,20 +351,25 @@ void TDataAcc::ReadScenario() {
     ShowStatus(outcome);
 }
 
-// The page proposes a plan, or a day and an hour, but whose work the file has there only its user
-// knows.
+// The page proposes the file that was read last, and a plan, or a day and an hour, but whose work
+// it has there only its user knows.
 bool TDataAcc::MayReplace(const DataExchange& exchange) const {
     const bool plans = shownPage == Timing;
-    const int intersections = plans ? exchange.CountReplacedTimings(ChosenPath())
-                                    : exchange.CountReplacedVolumes(ChosenPath());
+    const std::optional<int> intersections = plans ? exchange.CountReplacedTimings(ChosenPath())
+                                                   : exchange.CountReplacedVolumes(ChosenPath());
     if (intersections == 0) return true;
-    const std::string question =
-        "\"" + FromDisplay(ChosenPath().filename().string()) + "\" has other " +
-        (plans ? "timings" : "volumes") + " for " + std::to_string(intersections) +
-        (intersections == 1 ? " intersection" : " intersections") +
-        (plans ? " in plan " + net->dataTiming.str()
-               : " on " + ShownDate(net->dataDate) + " at " + MinutesToHHMMStr(net->dataTime)) +
-        ".\nReplace them?";
+    std::string question = "\"" + FromDisplay(ChosenPath().filename().string()) + "\"";
+    if (intersections)
+        question +=
+            std::string(" has other ") + (plans ? "timings" : "volumes") + " for " +
+            std::to_string(*intersections) +
+            (intersections == 1 ? " intersection" : " intersections") +
+            (plans ? " in plan " + net->dataTiming.str()
+                   : " on " + ShownDate(net->dataDate) + " at " + MinutesToHHMMStr(net->dataTime)) +
+            ".\nReplace them?";
+    else
+        question += " holds counts, which will be read together with these volumes.\n"
+                    "Add the volumes to it?";
     return Prompts().Message({.text = question,
                               .type = mtWarning,
                               .buttons = mbYes | mbNo,
