@@ -1,3 +1,4 @@
+#include "ActivityLog.h"
 #include "Dialogs.h"
 #include "ReportPanels.h"
 #include "ScriptedPrompts.h"
@@ -165,6 +166,7 @@ TEST_F(SimReports, TheSummarySaysWhichCountsAndTimingsWereMissing) {
     scheduler.dataFile = "moved.csv";
     scheduler.dataTimeFile = "/jobs/Original/./net.csv"; // as a copy of that project tells its own
     scheduler.defPlanID = "AM";
+    scheduler.SaveIntervals();
     std::string plans = "PLANID,INTID,S2,S4,S6,S8,CL,OFF,REF\n";
     const std::pair<const char*, testing::Matcher<std::string>> cases[] = {
         {"3", HasSubstr("\nRead Timings for time = 7:00 am, Only 1 of 2 Intersections Read.")},
@@ -177,7 +179,15 @@ TEST_F(SimReports, TheSummarySaysWhichCountsAndTimingsWereMissing) {
         EXPECT_THAT(report, HasSubstr("\nRead Volumes for time = 7:00 am, No Intersections Read."));
         EXPECT_THAT(report, HasSubstr("Volume counts from \"moved.csv\" data file(s)"));
         EXPECT_THAT(report, HasSubstr("Timing data from \"" + File(".csv").string() + '"'));
+        Open();
+        const HeldActivityLog told;
+        EXPECT_EQ(Report({rptOverall}), report) << "the same recording, opened again";
+        EXPECT_THAT(told.entries, testing::IsEmpty()) << "whoever recorded it knows";
     }
+    std::filesystem::remove(File(".hst")); // of another network
+    PutFile(folder / "moved.csv", "TIME,INTID,NBT\n0700,3,50\n0700,4,50\n");
+    Open();
+    EXPECT_THAT(Report({rptOverall}), Not(HasSubstr("\nRead Volumes for time = 7:00 am")));
 }
 
 TEST_F(SimReports, AZoneCountsWhoCrossesItsBorder) {

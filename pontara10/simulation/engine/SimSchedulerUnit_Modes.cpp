@@ -3,6 +3,7 @@
 #include "Memory.h"
 #include "Prompts.h"
 #include "SideRun.h"
+#include "SimTextDataUnit.h"
 #include <ranges>
 
 namespace quillon {
@@ -112,6 +113,7 @@ void TScheduler::MakeNetwork(SIM_FileMode history) {
     mSchedMode = SCHEDULER_IDLE;
     bRecording = false;
     EndSeveralRuns();
+    DataAccess().ForgetMissed();
     LoadIntervals(false);
     mCurSimulationInterval = 0;
     CloseCI();

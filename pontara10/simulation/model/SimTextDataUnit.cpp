@@ -1,4 +1,5 @@
 #include "SimTextDataUnit.h"
+#include "ActivityLog.h"
 #include "ClockTimes.h"
 #include "CommonExceptionsUnit.h"
 #include "PonTimingFileUnit.h"
@@ -71,9 +72,17 @@ void TDataAcc::Report(const char* what, const TInterval& interval, int read, int
     AddToSimActivityLog(net, what, text);
 }
 
-std::string TDataAcc::Missed(const char* what, const TInterval& interval) const {
-    const auto found = missed.find({what, interval.mIntervalStartTime});
-    return found == missed.end() ? "" : found->second;
+std::string TDataAcc::Missed(const char* what, const TInterval& interval, const Reading& read) {
+    const std::pair<std::string, int32_t> reading(what, interval.mIntervalStartTime);
+    if (!missed.contains(reading)) {
+        const HeldActivityLog known; // to whoever has recorded it
+        TSNetwork copy;
+        copy.CopyFrom(net);
+        TDataAcc again(copy);
+        read(again);
+        missed.merge(again.missed);
+    }
+    return missed[reading];
 }
 
 // ---- the scan ----

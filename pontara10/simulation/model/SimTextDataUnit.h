@@ -1,6 +1,7 @@
 #pragma once
 #include "DataFileScan.h"
 #include "SimInterval.h"
+#include <functional>
 #include <map>
 
 namespace quillon {
@@ -28,8 +29,12 @@ public:
     // What was read goes to the status line, what is missing to the activity log.
     void TimeRead(const TInterval& interval, const SimDataSettings& settings);
     void VolRead(const TInterval& interval, const SimDataSettings& settings, int32_t date);
-    // The log's line for what the interval's last reading missed, for reports; else empty.
-    std::string Missed(const char* what, const TInterval& interval) const;
+    // The log's line for what the interval's last reading missed, for reports; else empty. A
+    // recording that was opened has read its files as they are now, or it would be outdated: so
+    // `read` does it again, beside the network.
+    using Reading = std::function<void(TDataAcc&)>;
+    std::string Missed(const char* what, const TInterval& interval, const Reading& read);
+    void ForgetMissed() { missed.clear(); }
 
     // First the timing file, then the counts, a tenth of a second with each call. The window stops
     // the scan before it ends.

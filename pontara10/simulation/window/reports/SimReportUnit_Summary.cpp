@@ -69,11 +69,15 @@ public:
         addFact("Total Time (min)", std::to_string(interval.mIntvlDuration / kMinute));
         if (const std::string adjustments = AdjustmentsText(interval); !adjustments.empty())
             writer.sa.AddLine(adjustments);
-        if (schedule.bVolData) AddMissed(kReadVolumes, interval);
+        if (schedule.bVolData)
+            AddMissed(kReadVolumes, interval, [&](TDataAcc& data) {
+                data.VolRead(interval, schedule, schedule.DateOfCounts(interval));
+            });
         if (schedule.bTimeData) {
             writer.sa.AddLine("Timing data from " + timingFile + " data file, timing plan = " +
                               Quoted(schedule.PlanOf(interval)) + ".");
-            AddMissed(kReadTimings, interval);
+            AddMissed(kReadTimings, interval,
+                      [&](TDataAcc& data) { data.TimeRead(interval, schedule); });
         }
         if (interval.mIsRecordIntvl)
             AddSection({}, index);
@@ -108,8 +112,8 @@ private:
     }
 
     // Those intersections kept the network's own volumes or timings.
-    void AddMissed(const char* what, const TInterval& interval) {
-        const std::string missed = writer.scheduler.DataAccess().Missed(what, interval);
+    void AddMissed(const char* what, const TInterval& interval, const TDataAcc::Reading& read) {
+        const std::string missed = writer.scheduler.DataAccess().Missed(what, interval, read);
         if (!missed.empty()) writer.sa.AddLine(missed);
     }
 
