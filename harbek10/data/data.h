@@ -62,6 +62,9 @@ public:
     Id StoreCustomRate(const Rate& rate); // in the place of the one of that title, category, time,
                                           // unit and version
     Id DoUpdateCustomRate(const Rate& arate); // the same; shows its failure and answers 0
+    // How many land uses besides this one would get other trips by storing the rate.
+    Id OthersChangedBy(const Rate& rate, Id landUse);
+    Id OthersChangedBy(const PassByRate& rate, Id landUse);
     void DoDeleteRate(Id rate);
     void DoCreateNewVersionSource(Name source);
     void DoDeleteVersionSourceItem(Id id);

@@ -54,6 +54,12 @@ Id TdmData::DoCheckForExistingPassByRate(const PassByRate& rate) {
     return id != 0 ? id : -1;
 }
 
+Id TdmData::OthersChangedBy(const PassByRate& rate, Id landUse) {
+    return Int("SELECT count(*) FROM rlLandUsePassBy JOIN HarbekData_PassBy USING (PassByID) "
+               "WHERE PassByID = ? AND LandUseID <> ? AND PassBy <> ?",
+               DoCheckForExistingPassByRate(rate), landUse, rate.PassBy);
+}
+
 void TdmData::DoAddCustomPassByRate(const PassByRate& rate) {
     if (!Attempt("Creation of custom rate was unsuccessful! ", [&] { DoInsertPassByRecord(rate); }))
         return;

@@ -69,6 +69,15 @@ Id TdmData::DoUpdateCustomRate(const Rate& arate) {
     return id;
 }
 
+Id TdmData::OthersChangedBy(const Rate& r, Id landUse) {
+    return Int(
+        "SELECT count(*) FROM rlRate JOIN Rate USING (RateID) WHERE RateID = ? AND "
+        "rlRate.LandUseID <> ? AND (AvgRate, DistIn, EqTypeID, Coefficient, Intercept) IS NOT "
+        "(?, ?, ?, ?, ?)",
+        FindCustomRate(r), landUse, r.AvgRate, r.DistIn, OrNull(r.EqTypeID), r.Coefficient,
+        r.Intercept);
+}
+
 void TdmData::DoDeleteRate(Id rate) {
     const Rows found = Query("SELECT * FROM Rate WHERE RateID = ?", rate);
     if (found.empty()) return;

@@ -68,9 +68,9 @@ Rate RateOfRow(const SqlRow& row) {
 
 // ---- what both editors share ----
 
-CustomRateForm::CustomRateForm(QWidget* owner, TdmData& module, const std::string& name,
+CustomRateForm::CustomRateForm(QWidget* owner, TdmData& module, Id landUse, const std::string& name,
                                const QString& title)
-    : TBaseForm(owner, module, name, title) {
+    : TBaseForm(owner, module, name, title), FLandUseID(landUse) {
     cbDOW->Fill(dmData.DoCreateDowList());
     cbPeriod->Fill(Headed({kWholeDay, kDailyName}, dmData.DoCreatePeriodList()), kWholeDay);
     cbVersion->Fill(dmData.DoCreateVersionList(), kUserVersion);
@@ -122,6 +122,13 @@ void CustomRateForm::Modified() {
     if (btnCreate) btnCreate->setEnabled(CanSave());
 }
 
+bool CustomRateForm::MayChange(Id otherLandUses) {
+    return otherLandUses == 0 ||
+           ConfirmLoss("Other land uses with this rate: " + std::to_string(otherLandUses) +
+                       ". Their trips change, too. Go on?\n\"No\" lets you choose another data "
+                       "version source.");
+}
+
 void CustomRateForm::reject() {
     if (modified &&
         Confirm("Modifications have been made to this rate, do you want to save the rate as you "
@@ -133,8 +140,8 @@ void CustomRateForm::reject() {
 
 // ---- the trip rate ----
 
-TfrmEditRate::TfrmEditRate(QWidget* owner, TdmData& module, const Rate& start)
-    : CustomRateForm(owner, module, "frmEditRate", "Create Custom Rate"),
+TfrmEditRate::TfrmEditRate(QWidget* owner, TdmData& module, Id landUse, const Rate& start)
+    : CustomRateForm(owner, module, landUse, "frmEditRate", "Create Custom Rate"),
       rgType(new QButtonGroup(this)), rate(start) {
     if (!cbDOW->Select(rate.DOWID)) cbDOW->setCurrentIndex(0);
     cbPeriod->Select(rate.PeriodID);
@@ -201,7 +208,10 @@ bool TfrmEditRate::SaveRate() {
         Inform("Enter the percentages of the trips that go in and out. Together they are 100.");
         return false;
     }
-    if (dmData.DoUpdateCustomRate(rate) <= 0) return false;
+    if (!MayChange(dmData.OthersChangedBy(rate, FLandUseID))) return false;
+    const Id id = dmData.DoUpdateCustomRate(rate);
+    if (id <= 0) return false;
+    stored.insert(id);
     Inform("Custom rate has been created or updated to current settings.");
     return true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "BaseForm.h"
 #include "FloatEdit.h"
+#include <set>
 
 class QButtonGroup;
 class QFormLayout;
@@ -17,25 +18,30 @@ public:
 
     NameBox *cbDOW = new NameBox, *cbPeriod = new NameBox, *cbVersion = new NameBox;
     QPushButton *btnVerSource, *btnCreate = nullptr;
+    std::set<Id> stored; // the rates that it has created or updated
 
 protected:
-    CustomRateForm(QWidget* owner, TdmData& module, const std::string& name, const QString& title);
+    // for a land use, 0 for a new one
+    CustomRateForm(QWidget* owner, TdmData& module, Id landUse, const std::string& name,
+                   const QString& title);
     QFormLayout* FilingRows();
     QHBoxLayout* ClosingRow(const QString& saveCaption);
     // its changes count as modifications
     TFloatEdit* NumberBox(int decimals, double min, double max, double value);
     void Modified();
+    bool MayChange(Id otherLandUses); // asks, if there are any
 
-    virtual bool SaveRate() = 0; // false: it failed, and has said so
+    virtual bool SaveRate() = 0; // false: it failed, and has said so, or the user declined
     virtual bool CanSave() { return true; }
 
+    const Id FLandUseID;
     bool modified = false;
 };
 
 // "Create Custom Rate", for the title, category and unit of the rate that it starts from.
 class TfrmEditRate : public CustomRateForm {
 public:
-    TfrmEditRate(QWidget* owner, TdmData& module, const Rate& start);
+    TfrmEditRate(QWidget* owner, TdmData& module, Id landUse, const Rate& start);
 
     TFloatEdit *edAvgRate, *edMinRate, *edMaxRate, *edStudies, *edStdDev, *edAvgSize, *edDistIn,
         *edDistOut, *edXmin, *edXmax, *edTmin, *edTmax, *edCoeff, *edInter, *edR2;

@@ -242,8 +242,13 @@ void TfrmLandUse::EditRate() {
                      .UnitID = FUnitID,
                      .DistIn = 50,
                      .DistOut = 50};
-    TfrmEditRate(this, dmData, row ? RateOfRow(*row) : blank).exec();
+    TfrmEditRate editor(this, dmData, FLandUseID, row ? RateOfRow(*row) : blank);
+    editor.exec();
     RefetchRates();
+    if (row) editor.stored.erase(row->Int("RateID")); // the others were made for this land use
+    for (const SqlRow& rate : dbGrid->Rows())
+        if (editor.stored.contains(rate.Int("RateID"))) PostCell(rate, "Selected", Id{1});
+    dbGrid->Reload();
 }
 
 void TfrmLandUse::DeleteRate() {

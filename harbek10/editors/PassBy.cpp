@@ -45,17 +45,19 @@ void TfrmPassBy::Fill(const Rows& ticked) {
 
 void TfrmPassBy::EditRate() {
     PassByRate start{FTitleID};
-    if (const auto row = dbgPass->Current(); row && dbgPass->currentIndex().column() > 0)
+    const auto row = dbgPass->Current();
+    if (row && dbgPass->currentIndex().column() > 0)
         start = {FTitleID,
                  row->Int("VersionID"),
                  {row->Int("DOWID"), row->Int("PeriodID")},
                  row->Real("PassBy"),
                  Narrow<int>(row->Int("Studies"))};
-    const Id last = dmData.Int("SELECT max(PassByID) FROM HarbekData_PassBy");
-    TfrmEditPassBy(this, dmData, start).exec();
+    TfrmEditPassBy editor(this, dmData, FLandUseID, start);
+    editor.exec();
     Fill(dmData.conSqlite.Query("SELECT PassByID FROM " + table->name + " WHERE Selected"));
-    for (const SqlRow& row : dbgPass->Rows())
-        if (row.Int("PassByID") > last) Use(row, true); // it was made for this land use
+    if (row) editor.stored.erase(row->Int("PassByID")); // the others were made for this land use
+    for (const SqlRow& rate : dbgPass->Rows())
+        if (editor.stored.contains(rate.Int("PassByID"))) Use(rate, true);
     dbgPass->Reload();
 }
 
@@ -75,8 +77,9 @@ void TfrmPassBy::accept() {
     TBaseForm::accept();
 }
 
-TfrmEditPassBy::TfrmEditPassBy(QWidget* owner, TdmData& module, const PassByRate& start)
-    : CustomRateForm(owner, module, "frmEditPassBy", "Create / Modify Custom Pass By Rate"),
+TfrmEditPassBy::TfrmEditPassBy(QWidget* owner, TdmData& module, Id landUse, const PassByRate& start)
+    : CustomRateForm(owner, module, landUse, "frmEditPassBy",
+                     "Create / Modify Custom Pass By Rate"),
       edRate(NumberBox(2, 0, kMostTyped, start.PassBy)),
       edStudies(NumberBox(0, 0, kMostTyped, start.Studies)), FTitleID(start.TitleID) {
     cbDOW->Select(start.time.dow);
@@ -109,9 +112,11 @@ bool TfrmEditPassBy::SaveRate() {
                           {cbDOW->Chosen(), cbPeriod->Chosen()},
                           edRate->GetValue(),
                           Round(edStudies->GetValue())};
+    if (!MayChange(dmData.OthersChangedBy(rate, FLandUseID))) return false;
     const Id existing = dmData.DoCheckForExistingPassByRate(rate);
     existing < 0 ? dmData.DoAddCustomPassByRate(rate)
                  : dmData.DoUpdateCustomPassByRate(existing, rate);
+    stored.insert(dmData.DoCheckForExistingPassByRate(rate));
     return true;
 }
 

@@ -25,7 +25,7 @@ private:
 // "Create / Modify Custom Pass By Rate", for the title of the rate that it starts from.
 class TfrmEditPassBy : public CustomRateForm {
 public:
-    TfrmEditPassBy(QWidget* owner, TdmData& module, const PassByRate& start);
+    TfrmEditPassBy(QWidget* owner, TdmData& module, Id landUse, const PassByRate& start);
 
     TFloatEdit *edRate, *edStudies;
 

@@ -29,6 +29,13 @@ bool Confirm(const std::string& question) {
     return Prompts().Message({FromDisplay(question), mtConfirmation, mbYes | mbNo}) == mrYes;
 }
 
+bool ConfirmLoss(const std::string& question) {
+    return Prompts().Message({.text = FromDisplay(question),
+                              .type = mtConfirmation,
+                              .buttons = mbYes | mbNo,
+                              .defaultResult = mrNo}) == mrYes;
+}
+
 bool Perform(const std::function<void()>& command) noexcept {
     bool done = false;
     Guarded([&] {

@@ -18,7 +18,8 @@ QString DateText(TDateTime date); // in the region's short form
 
 void Inform(const std::string& text);
 void Refuse(const std::string& text);
-bool Confirm(const std::string& question); // Yes or No
+bool Confirm(const std::string& question);     // Yes or No
+bool ConfirmLoss(const std::string& question); // the same, where Enter answers No
 
 // Runs a command; an error of the database, a file or the arithmetic is shown with its text. False
 // when it failed.

@@ -28,7 +28,9 @@ TEST_F(TripEditors, ALandUseWithoutCatalogueRatesGetsTheUsersOwn) {
     form.edSize->SetValue(12.7);
     for (const char* unit : {"Employees", "1000 Sq. Ft. Floor Area"}) Pick(form.cbUnits, unit);
     EXPECT_EQ(form.edSize->GetValue(), 12.7);
-    Answer({mrYes, mrOk, mrOk});
+    Answer({mrOk, mrYes, mrOk});
+    form.accept();
+    EXPECT_THAT(prompts.asked.back(), HasSubstr("At least one of the listed rates"));
     InNext<TfrmEditRate>([](TfrmEditRate& editor) {
         Pick(editor.cbPeriod, "PM Peak Hour of Adjacent Street Traffic");
         editor.edAvgRate->SetValue(1);
@@ -38,11 +40,7 @@ TEST_F(TripEditors, ALandUseWithoutCatalogueRatesGetsTheUsersOwn) {
         editor.edDistIn->SetValue(37);
         editor.reject();
     });
-    form.btnCreate->click();
-    form.accept();
-    EXPECT_THAT(prompts.asked.back(), HasSubstr("At least one of the listed rates"));
-
-    form.btnCheck->click();
+    form.btnCreate->click(); // it is ticked then
     Edit(form.dbGrid, 0, kUseEquation);
     Edit(form.dbGrid, 0, kFactor, "1.25");
     form.accept();
@@ -122,9 +120,55 @@ TEST_F(TripEditors, PassByRatesStayWithTheirSourceAndOneCountsForATime) {
         sources.lbSource->setCurrentRow(row);
         sources.btnDelete->click();
     }
+    sources.edName->setText("Corner shops");
+    sources.btnCreate->click(); // which is chosen then
+    EXPECT_EQ(dm.DoGetVersionSource(sources.FSelectedVersion), "Corner shops");
     EXPECT_THAT(prompts.asked,
                 testing::ElementsAre(HasSubstr("0.30 stands for 30"), "Custom rate created!",
                                      HasSubstr("[USER] is the default"), HasSubstr("is in use")));
+}
+
+TEST_F(TripEditors, ARateOfOtherLandUsesChangesOnlyAfterAQuestion) {
+    OpenSample();
+    const auto question = HasSubstr("Other land uses with this rate: 1. Their trips change");
+    const Id office = LandUse("Harbor House"), market = LandUse("Market Hall"),
+             office2 = dm.DoCopyLandUse(office), market2 = dm.DoCopyLandUse(market);
+    const TimeSlot daily{kWeekday, kWholeDay};
+    Rate lastYears =
+        RateOfRow(dm.Query("SELECT * FROM Rate WHERE TitleID = 710 AND PeriodID IS NULL").at(0));
+    lastYears.VersionID = kUserVersion;
+    dm.StoreCustomRate(lastYears);
+
+    TfrmLandUse landUse(nullptr, dm, office2);
+    landUse.dbGrid->setCurrentIndex(landUse.dbGrid->model()->index(0, 1));
+    prompts.answers = {{mrOk}, {mrNone}, {mrOk}};
+    InNext<TfrmEditRate>([](TfrmEditRate& editor) {
+        editor.edStudies->SetValue(9); // changes nobody's trips
+        editor.btnCreate->click();
+        editor.edAvgRate->SetValue(12.1);
+        editor.btnCreate->click();
+        Pick(editor.cbVersion, "USER");
+        editor.btnCreate->click();
+    });
+    landUse.btnCreate->click();
+    landUse.accept();
+    EXPECT_THAT(prompts.asked, testing::ElementsAre(HasSubstr("has been created"), question,
+                                                    HasSubstr("has been created")));
+    EXPECT_EQ(dm.DoCalcTrips(office, daily).total, 1340);
+    EXPECT_EQ(dm.DoCalcTrips(office2, daily).total, 1724); // 12.1 x 142.5
+
+    TfrmPassBy passBy(nullptr, dm, market2);
+    passBy.dbgPass->setCurrentIndex(passBy.dbgPass->model()->index(0, 1));
+    prompts.answers = {{mrNone}, {mrYes}};
+    InNext<TfrmEditPassBy>([&](TfrmEditPassBy& editor) {
+        editor.edRate->SetValue(0.6);
+        editor.btnCreate->click();
+        EXPECT_EQ(dm.DoGetPassByAmount(market, kEvening), 0.31);
+        for (int twice = 0; twice < 2; ++twice) editor.btnCreate->click();
+    });
+    passBy.btnCreate->click();
+    EXPECT_THAT(prompts.asked.back(), question);
+    EXPECT_EQ(dm.DoGetPassByAmount(market, kEvening), 0.6);
 }
 
 TEST_F(TripEditors, ARedatedPhaseStaysTheEditedOne) {
@@ -218,8 +262,8 @@ TEST_F(TripEditors, NumbersAreTakenAsTheyAreMeantInEveryLanguage) {
     for (const QLocale::Language language : kTypingLanguages) {
         const SpokenLanguage spoken(language, DecimalSign::OfTheRegion);
         TfrmLandUse landUse(nullptr, dm, LandUse("Market Hall"));
-        TfrmEditRate rate(nullptr, dm, {});
-        TfrmEditPassBy passBy(nullptr, dm, {});
+        TfrmEditRate rate(nullptr, dm, 0, {});
+        TfrmEditPassBy passBy(nullptr, dm, 0, {});
         TfrmICConfig capture(nullptr, dm, offices.alt);
         TfrmChart chart(nullptr, dm, {}, 10);
         TfrmDriveEdit driveways(nullptr, dm, offices.alt, offices.phs, kEvening);
