@@ -10,6 +10,33 @@ std::string Percent(int part, int whole) {
 
 } // namespace
 
+Rate RateOfRow(const SqlRow& row) {
+    const auto whole = [&](const char* column) { return Narrow<int>(row.Int(column)); };
+    return {.VersionID = row.Int("VersionID"),
+            .TitleID = row.Int("TitleID"),
+            .CategoryID = row.Int("CategoryID"),
+            .ICGroupID = row.Int("ICGroupID"),
+            .DOWID = row.Int("DOWID"),
+            .PeriodID = row.Int("PeriodID"),
+            .UnitID = row.Int("UnitID"),
+            .EqTypeID = row.Int("EqTypeID"),
+            .NoOfStudies = whole("NoOfStudies"),
+            .AvgSize = whole("AvgSize"),
+            .DistIn = whole("DistIn"),
+            .DistOut = whole("DistOut"),
+            .TMin = whole("TMin"),
+            .TMax = whole("TMax"),
+            .AvgRate = row.Real("AvgRate"),
+            .RateMin = row.Real("RateMin"),
+            .RateMax = row.Real("RateMax"),
+            .StdDev = row.Real("StdDev"),
+            .XMin = row.Real("XMin"),
+            .Xmax = row.Real("XMax"),
+            .R2 = row.Real("R2"),
+            .Coefficient = row.Real("Coefficient"),
+            .Intercept = row.Real("Intercept")};
+}
+
 int ICGroupRow::ExtEnter() const {
     return SubChk(TotEnter, IntEnter);
 }

@@ -65,7 +65,9 @@ struct Rate {
            Coefficient = 0, Intercept = 0;
 
     bool HasEquation() const { return EqTypeID != 0 && Coefficient != 0; }
+    bool operator==(const Rate&) const = default;
 };
+Rate RateOfRow(const SqlRow& row); // of the catalogue or of a selection table
 
 struct RateChoice {
     Id RateID = 0;

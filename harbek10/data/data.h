@@ -61,7 +61,10 @@ public:
     // ---- rates ----
     Id StoreCustomRate(const Rate& rate); // in the place of the one of that title, category, time,
                                           // unit and version
-    Id DoUpdateCustomRate(const Rate& arate); // the same; shows its failure and answers 0
+    Id DoUpdateCustomRate(const Rate& arate);      // the same; shows its failure and answers 0
+    Id FindCustomRate(const Rate& rate);           // 0 without one
+    bool HasOtherFigures(Id id, const Rate& rate); // the stored one of that id
+    bool HasOtherFigures(Id id, const PassByRate& rate);
     // How many land uses besides this one would get other trips by storing the rate.
     Id OthersChangedBy(const Rate& rate, Id landUse);
     Id OthersChangedBy(const PassByRate& rate, Id landUse);
@@ -184,7 +187,6 @@ private:
     // The change gets the id that the version has in the set that it is done on.
     void Remember(Id version, const std::function<void(TdmData&, Id)>& change);
     void RememberPassBy(const PassByRate& rate);
-    Id FindCustomRate(const Rate& rate); // 0 without one
     void SelectFirstRates(const WorkingTable& table, const std::string& condition);
     void UpdatePassBy(Id id, const PassByRate& rate);
 

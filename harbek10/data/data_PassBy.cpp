@@ -54,6 +54,12 @@ Id TdmData::DoCheckForExistingPassByRate(const PassByRate& rate) {
     return id != 0 ? id : -1;
 }
 
+bool TdmData::HasOtherFigures(Id id, const PassByRate& rate) {
+    return Int("SELECT 1 FROM HarbekData_PassBy WHERE PassByID = ? AND (PassBy, Studies) IS NOT "
+               "(?, ?)",
+               id, rate.PassBy, rate.Studies) != 0;
+}
+
 Id TdmData::OthersChangedBy(const PassByRate& rate, Id landUse) {
     return Int("SELECT count(*) FROM rlLandUsePassBy JOIN HarbekData_PassBy USING (PassByID) "
                "WHERE PassByID = ? AND LandUseID <> ? AND PassBy <> ?",

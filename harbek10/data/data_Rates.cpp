@@ -69,6 +69,13 @@ Id TdmData::DoUpdateCustomRate(const Rate& arate) {
     return id;
 }
 
+bool TdmData::HasOtherFigures(Id id, const Rate& r) {
+    Rate own = RateOfRow(Query("SELECT * FROM Rate WHERE RateID = ?", id).front());
+    own.SubTitleID = r.SubTitleID; // these two a stored rate keeps
+    own.ICGroupID = r.ICGroupID;
+    return own != r;
+}
+
 Id TdmData::OthersChangedBy(const Rate& r, Id landUse) {
     return Int(
         "SELECT count(*) FROM rlRate JOIN Rate USING (RateID) WHERE RateID = ? AND "
@@ -81,14 +88,9 @@ Id TdmData::OthersChangedBy(const Rate& r, Id landUse) {
 void TdmData::DoDeleteRate(Id rate) {
     const Rows found = Query("SELECT * FROM Rate WHERE RateID = ?", rate);
     if (found.empty()) return;
-    const SqlRow& row = found.front();
-    Rate own{.TitleID = row.Int("TitleID"),
-             .CategoryID = row.Int("CategoryID"),
-             .DOWID = row.Int("DOWID"),
-             .PeriodID = row.Int("PeriodID"),
-             .UnitID = row.Int("UnitID")};
+    Rate own = RateOfRow(found.front());
     Change("DELETE FROM Rate WHERE RateID = ?", rate);
-    Remember(row.Int("VersionID"), [own](TdmData& data, Id version) mutable {
+    Remember(own.VersionID, [own](TdmData& data, Id version) mutable {
         own.VersionID = version;
         data.Run("DELETE FROM Rate WHERE RateID = ?", data.FindCustomRate(own));
     });

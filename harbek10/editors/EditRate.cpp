@@ -39,33 +39,6 @@ const NumberField kFields[] = {
 
 } // namespace
 
-Rate RateOfRow(const SqlRow& row) {
-    const auto whole = [&](const char* column) { return Narrow<int>(row.Int(column)); };
-    return {.VersionID = row.Int("VersionID"),
-            .TitleID = row.Int("TitleID"),
-            .CategoryID = row.Int("CategoryID"),
-            .ICGroupID = row.Int("ICGroupID"),
-            .DOWID = row.Int("DOWID"),
-            .PeriodID = row.Int("PeriodID"),
-            .UnitID = row.Int("UnitID"),
-            .EqTypeID = row.Int("EqTypeID"),
-            .NoOfStudies = whole("NoOfStudies"),
-            .AvgSize = whole("AvgSize"),
-            .DistIn = whole("DistIn"),
-            .DistOut = whole("DistOut"),
-            .TMin = whole("TMin"),
-            .TMax = whole("TMax"),
-            .AvgRate = row.Real("AvgRate"),
-            .RateMin = row.Real("RateMin"),
-            .RateMax = row.Real("RateMax"),
-            .StdDev = row.Real("StdDev"),
-            .XMin = row.Real("XMin"),
-            .Xmax = row.Real("XMax"),
-            .R2 = row.Real("R2"),
-            .Coefficient = row.Real("Coefficient"),
-            .Intercept = row.Real("Intercept")};
-}
-
 // ---- what both editors share ----
 
 CustomRateForm::CustomRateForm(QWidget* owner, TdmData& module, Id landUse, const std::string& name,

@@ -8,8 +8,6 @@ class QFormLayout;
 
 namespace harbek {
 
-Rate RateOfRow(const SqlRow& row); // of the catalogue or of a selection table
-
 // What the editors of a custom trip rate and a custom pass-by rate share: the day, the period and
 // the source under which it is filed, and the offer to save it on leaving.
 class CustomRateForm : public TBaseForm {

@@ -1,6 +1,7 @@
 #pragma once
 #include "data.h"
 #include "XmlTree.h"
+#include <set>
 
 // Project files (.hbf) and custom-rates files (.hbx); docs/trip-files.md describes both. A file is
 // written beside its target and then put in its place, and it is read as a whole or not at all.
@@ -17,7 +18,12 @@ void DoXMLReadProject(TdmData& data, const std::filesystem::path& file);
 void DoXMLExportCustomRates(TdmData& data, const std::filesystem::path& file);
 // merged with those that there are
 void DoXMLImportCustomRates(TdmData& data, const std::filesystem::path& file);
-void MergeCustomRates(TdmData& data, const XmlElement& root); // the same, of a file that was read
+// The same, of a file that was read. Answers which of its rates were left out, as the user has
+// others in their place and keeps them.
+enum class OwnRates { Replaced, Kept };
+using FileRates = std::set<std::pair<std::string, Id>>; // the element of the id, and the id
+FileRates MergeCustomRates(TdmData& data, const XmlElement& root,
+                           OwnRates ownRates = OwnRates::Replaced);
 
 trips::TripResults CollectTripResults(TdmData& data);
 

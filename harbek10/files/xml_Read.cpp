@@ -25,7 +25,10 @@ Id Own(const XmlRecord& record, const char* value, const IdMap& map) {
 // The user's versions, rates and pass-by rates, which both kinds of file hold.
 class CustomRatesReader {
 public:
-    explicit CustomRatesReader(TdmData& module) : data(module) {}
+    explicit CustomRatesReader(TdmData& module, OwnRates own = OwnRates::Replaced)
+        : data(module), keepsOwn(own == OwnRates::Kept) {}
+
+    FileRates leftOut;
 
     void Version(const XmlRecord& r) {
         versions.emplace(r.Id("VersionID"),
@@ -59,12 +62,22 @@ public:
             .R2 = r.Real("R2"),
             .Coefficient = r.Real("Coefficient"),
             .Intercept = r.Real("Intercept")};
+        const Id own = keepsOwn ? data.FindCustomRate(rate) : 0;
+        if (own > 0) return LeaveOut(r, "RateID", data.HasOtherFigures(own, rate));
         rates.emplace(r.Id("RateID"), data.StoreCustomRate(rate));
     }
 
-    void PassBy(const XmlRecord& r) { data.DoInsertPassByRecord(PassByIn(r)); }
+    void PassBy(const XmlRecord& r) {
+        const PassByRate rate = PassByIn(r);
+        const Id own = keepsOwn ? data.DoCheckForExistingPassByRate(rate) : 0;
+        if (own > 0) return LeaveOut(r, "PassByID", data.HasOtherFigures(own, rate));
+        data.DoInsertPassByRecord(rate);
+    }
 
 protected:
+    void LeaveOut(const XmlRecord& record, const char* id, bool differs) {
+        if (differs) leftOut.emplace(id, record.Id(id));
+    }
     PassByRate PassByIn(const XmlRecord& r) const {
         return {r.Id("TitleID"),
                 VersionOf(r),
@@ -94,6 +107,7 @@ protected:
     }
 
     TdmData& data;
+    const bool keepsOwn;
     IdMap versions, rates;
 };
 
@@ -290,8 +304,8 @@ void DoXMLImportCustomRates(TdmData& data, const std::filesystem::path& file) {
     MergeCustomRates(data, *ReadXmlFile(file));
 }
 
-void MergeCustomRates(TdmData& data, const XmlElement& root) {
-    CustomRatesReader reader(data);
+FileRates MergeCustomRates(TdmData& data, const XmlElement& root, OwnRates ownRates) {
+    CustomRatesReader reader(data, ownRates);
     const auto section = [&](const char* name, const char* record,
                              void (CustomRatesReader::*handler)(const XmlRecord&)) {
         if (const auto found = XmlRecord(root).Find(name))
@@ -303,6 +317,7 @@ void MergeCustomRates(TdmData& data, const XmlElement& root) {
         section("PassByTable", "PassByRecord", &CustomRatesReader::PassBy);
     });
     data.FHasChanged = true;
+    return reader.leftOut;
 }
 
 } // namespace harbek

@@ -119,10 +119,7 @@ bool ProjectFiles::SaveDocument(const fs::path& file) {
 }
 
 bool ProjectFiles::MayOverwrite(const fs::path& file) {
-    return !Exists(file) || Prompts().Message({.text = "File already exists! Overwrite?",
-                                               .type = mtConfirmation,
-                                               .buttons = mbYes | mbNo,
-                                               .defaultResult = mrNo}) == mrYes;
+    return !Exists(file) || ConfirmLoss("File already exists! Overwrite?");
 }
 
 // ---- custom rates ----
@@ -179,9 +176,18 @@ void ProjectFiles::ImportCustomRates() {
         if (Exists(file))
             WithFile(file, "could not be read.", [&] {
                 const std::shared_ptr<const XmlElement> read = ReadXmlFile(file);
-                MergeCustomRates(dmData, *read);
+                FileRates others; // the open project's may stand in for the user's own
+                dmData.WithOwnRates(
+                    [&] { others = MergeCustomRates(dmData, *read, OwnRates::Kept); });
+                others.merge(MergeCustomRates(dmData, *read, OwnRates::Kept));
+                const bool replace =
+                    !others.empty() &&
+                    ConfirmLoss("Rates of this file that differ from yours: " +
+                                std::to_string(others.size()) + ". Replace yours by them?");
+                const OwnRates own = replace ? OwnRates::Replaced : OwnRates::Kept;
+                if (replace) MergeCustomRates(dmData, *read, own);
                 dmData.ownRateChanges.emplace_back(
-                    [read](TdmData& data) { MergeCustomRates(data, *read); });
+                    [read, own](TdmData& data) { MergeCustomRates(data, *read, own); });
             });
 }
 

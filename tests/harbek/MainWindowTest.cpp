@@ -159,6 +159,62 @@ TEST_F(TripProgram, AProjectsRatesStandInForTheUsersOwnOnlyWhileItIsOpen) {
     EXPECT_EQ(average().at(0).Real(0), 4);
 }
 
+TEST_F(TripProgram, ImportedRatesReplaceTheUsersOwnOnlyWhenHeSaysSo) {
+    const auto rate = [](double average) {
+        return Rate{.VersionID = kUserVersion,
+                    .TitleID = 820,
+                    .CategoryID = 10,
+                    .DOWID = kWeekday,
+                    .PeriodID = kPmStreet,
+                    .UnitID = 2,
+                    .DistIn = 50,
+                    .DistOut = 50,
+                    .AvgRate = average};
+    };
+    const auto figures = [this] {
+        return dm.Text("SELECT group_concat(AvgRate) FROM Rate WHERE VersionID = ?", kUserVersion) +
+               " " +
+               dm.Text("SELECT group_concat(PassBy) FROM (SELECT PassBy FROM HarbekData_PassBy "
+                       "WHERE VersionID = ? ORDER BY TitleID)",
+                       kUserVersion);
+    };
+    const auto import = [this] {
+        prompts.answers.push_front({.files = {folder / "hers.hbx"}});
+        Choose(window, "Import Custom Rates");
+    };
+    {
+        SqlConnection database2;
+        TdmData hers(database2, prompts, catalogue.path);
+        hers.StoreCustomRate(rate(3));
+        hers.DoInsertPassByRecord({310, kUserVersion, kEvening, 0.2});
+        hers.DoInsertPassByRecord({820, kUserVersion, kEvening, 0.4});
+        DoXMLExportCustomRates(hers, folder / "hers.hbx");
+    }
+    window.Start({"NEW"});
+    dm.DoUpdateCustomRate(rate(4));
+    dm.DoUpdateCustomPassByRate(0, {820, kUserVersion, kEvening, 0.5});
+    dm.StoreCustomRate(rate(3)); // as a project brings it
+    dm.DoInsertPassByRecord({820, kUserVersion, kEvening, 0.6});
+    Answer({mrNone});
+    import();
+    EXPECT_THAT(prompts.asked.back(), HasSubstr("differ from yours: 2. Replace"));
+    EXPECT_EQ(figures(), "3.0 0.2,0.6");
+
+    window.show();
+    Answer({mrNo});
+    EXPECT_TRUE(window.close());
+    window.Start({"NEW"});
+    EXPECT_EQ(figures(), "4.0 0.2,0.5");
+    Answer({mrYes});
+    for (int twice = 0; twice < 2; ++twice) import();
+    EXPECT_EQ(figures(), "3.0 0.2,0.4");
+    window.show();
+    Answer({mrNo});
+    EXPECT_TRUE(window.close());
+    window.Start({"NEW"});
+    EXPECT_EQ(figures(), "3.0 0.2,0.4");
+}
+
 TEST_F(TripProgram, RatesAreStoredWithEverySaveAndTheProjectStaysOpen) {
     window.Start({file.string()});
     const TripCount before = dm.DoResultPhaseQuery(MixedUse(), kEvening).PhaseTotDataSet.added;
