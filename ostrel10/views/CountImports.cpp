@@ -84,6 +84,8 @@ std::optional<Time> TimeOfDay(std::string_view text) {
                                                 : std::nullopt;
 }
 
+enum class Volumes { Normal, Weekend };
+
 // What was counted at each time of day, on average of the days that it was counted on.
 // Questionable counts replace none of the study's, and neither does a movement whose cells are
 // empty in a whole hour of the clock: somebody else may have counted it.
@@ -99,7 +101,7 @@ public:
         counts.days.insert(day);
         mostDays = std::max(mostDays, static_cast<int>(counts.days.size()));
     }
-    void StoreIn(Intersection& intersection, Import& step) const;
+    void StoreIn(Intersection& intersection, Import& step, Volumes kind = Volumes::Normal) const;
     int MostDays() const { return mostDays; }
 
 private:
@@ -114,7 +116,8 @@ private:
     int mostDays = 0;
 };
 
-void AverageDay::StoreIn(Intersection& intersection, Import& step) const {
+void AverageDay::StoreIn(Intersection& intersection, Import& step, Volumes kind) const {
+    const bool weekend = kind == Volumes::Weekend;
     // What rounding cuts off an approach's count goes on to its next: four quarters of 10.5 are 42.
     std::map<int32_t, double> cutOff;
     for (const auto& [when, counts] : byTime) {
@@ -128,16 +131,18 @@ void AverageDay::StoreIn(Intersection& intersection, Import& step) const {
         const auto average = static_cast<int32_t>(std::floor(exact + 0.5));
         cutOff[direction] = exact - average;
         step.changed = true;
-        if (average > 0) {
+        if (average > 0 && !weekend) {
             approach->BeginCounts();
             intersection.DropHourWithoutTime(*approach);
         }
-        if (UnitVolume* count = approach->FindVehicleVolume(begin, turn)) {
+        if (UnitVolume* count = weekend ? approach->FindWeekendVehicleVolume(begin, turn)
+                                        : approach->FindVehicleVolume(begin, turn)) {
             if (!questionable) count->volume.SetQuietly(average);
         } else if (average > 0) {
             auto added = std::make_shared<UnitVolume>(begin, begin + kQuarterHour, average, turn);
             added->type.value = kVehicleCount;
-            approach->vehicleVolumes.Add(added, false);
+            (weekend ? approach->weekendVehicleVolumes : approach->vehicleVolumes)
+                .Add(added, false);
         }
     }
 }
@@ -174,6 +179,21 @@ void AddInterval(AverageDay& day, const CountedTimes::Interval& interval) {
                         vehicles / quarters + (quarter < vehicles % quarters), quality, isFilled);
             }
         }
+    }
+}
+
+bool IsOfWeekend(int day) { // day 0 was a Saturday
+    return day >= 0 && day % 7 < 2;
+}
+
+// None: nothing is to be imported.
+std::optional<Volumes> AskForKindOfWeekend() {
+    switch (Prompts().Message({"These counts are of a weekend. Are they weekend volumes?\n"
+                               "\"No\" puts them in the place of normal ones.",
+                               mtConfirmation, mbYes | mbNo | mbCancel})) {
+    case mrYes: return Volumes::Weekend;
+    case mrNo: return Volumes::Normal;
+    default: return std::nullopt;
     }
 }
 
@@ -306,7 +326,7 @@ void ImportVolumeFile(COstrelDoc& document, const fs::path& path) {
     LeftOutLines leftOut;
     std::set<int32_t> missing;
     std::map<Intersection*, CountedTimes> counted;
-    bool hasTable = false;
+    bool hasTable = false, hasOtherDays = false;
     while (!file.Eof()) {
         const int kind = file.ReadLine();
         hasTable = hasTable || kind == lkHeader;
@@ -318,10 +338,14 @@ void ImportVolumeFile(COstrelDoc& document, const fs::path& path) {
                         file.whyLeftOut.empty() ? file.NoTimeText() : file.whyLeftOut);
         else if (!intersection)
             missing.insert(file.node);
-        else
+        else {
             counted[intersection].Add(file, leftOut, file.day, file.time);
+            hasOtherDays = hasOtherDays || !IsOfWeekend(file.day);
+        }
     }
     if (!hasTable) return Tell("Selected file is not a KTDF volume file.");
+    const auto kind = counted.empty() || hasOtherDays ? Volumes::Normal : AskForKindOfWeekend();
+    if (!kind) return;
 
     int mostDays = 0;
     {
@@ -329,7 +353,7 @@ void ImportVolumeFile(COstrelDoc& document, const fs::path& path) {
         for (auto& [intersection, times] : counted) {
             AverageDay day;
             times.ForEach([&](const CountedTimes::Interval& each) { AddInterval(day, each); });
-            day.StoreIn(*intersection, step);
+            day.StoreIn(*intersection, step, *kind);
             mostDays = std::max(mostDays, day.MostDays());
         }
     }

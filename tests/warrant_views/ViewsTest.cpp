@@ -471,7 +471,7 @@ TEST_F(Views, CountFilesReplaceCountsAndTellOnceWhatTheySkip) {
 
     ImportVolumeFile(
         doc, File("Turning Movement Count;\n15 Minute Counts;\nDATE;TIME;INTID;NBL;NET;NBU\n"
-                  "1/4/26;0715;12;29?;8;1\n1/4/26;0730;12;35?;9*;\n"));
+                  "1/5/26;0715;12;29?;8;1\n1/5/26;0730;12;35?;9*;\n"));
     EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 32 + 35);
     EXPECT_EQ(Site().FindApproach(16)->GetVolumeInHour(7 * kHour), 8);
     Undo();
@@ -548,6 +548,24 @@ TEST_F(Views, StreetsCountedOnDifferentDaysKeepTheirTraffic) {
     EXPECT_EQ(north.GetVolumeInHour(7 * kHour), 161);
     EXPECT_EQ(north.GetVolumeInHour(6 * kHour), 88);
     EXPECT_EQ(east.GetVolumeInHour(6 * kHour), 60) << "the other file has nothing of it";
+}
+
+TEST_F(Views, AWeekendsCountsGoWhereTheirUserSays) {
+    const Approach& north = *Site().FindApproach(kNorthbound);
+    const std::string names = "60 Minute Counts\nDATE,TIME,INTID,NBT\n";
+    ImportVolumeFile(doc, File(names + "10/16/26,0700,12,41\n10/16/26,0800,12,43\n")); // Friday
+    for (const auto& [answer, normal, ofWeekend] :
+         {std::tuple{mrCancel, 41 + 43, 0}, {mrNone, 41 + 43, 31 + 37}, {mrNo, 31 + 37, 0}}) {
+        user.answers = {{answer}};
+        ImportVolumeFile(doc, File(names + "10/17/26,0700,12,31\n10/18/26,0800,12,37\n"));
+        EXPECT_EQ(north.GetVolumeInHour(7 * kHour) + north.GetVolumeInHour(8 * kHour), normal);
+        EXPECT_EQ(north.GetWeekendVolumeInHour(7 * kHour) + north.GetWeekendVolumeInHour(8 * kHour),
+                  ofWeekend);
+        if (answer != mrCancel) Undo();
+    }
+    user.answers = {{mrOk}};
+    ImportVolumeFile(doc, File(names + "10/17/26,0700,7,31\n"));
+    EXPECT_EQ(user.asked.back(), "Intersection ID 7 does not exist, skipping...");
 }
 
 TEST_F(Views, AnHoursCountsAndThoseOfAnApproachThatNobodyIncludedTakePart) {
