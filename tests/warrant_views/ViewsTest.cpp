@@ -151,6 +151,21 @@ TEST_F(Views, APastedCommaDividesCountsWhereItOpensNoDecimals) {
     }
 }
 
+TEST_F(Views, WhatIsPastedComesIntoSight) {
+    VehVolumesView view(doc);
+    view.resize(900, 500);
+    view.show();
+    CGridCtrl& grid = view.Grid();
+    for (const auto& [row, shownRow] : {std::pair{2, kSeven}, {kSeven, 2}}) {
+        grid.FocusCellAt(2, row, true);
+        grid.SetTopRow(shownRow);
+        ASSERT_TRUE(grid.CellRect(2, row).isEmpty());
+        QApplication::clipboard()->setText("31\n45\n");
+        grid.OnEditPaste();
+        EXPECT_FALSE(grid.CellRect(2, row).isEmpty());
+    }
+}
+
 TEST_F(Views, APastedColumnGoesOnBehindWhatIsNoNumber) {
     VehVolumesView view(doc);
     Paste(view.Grid(), kSeven, 2, "1,250\n-\nn/a\n980\n");
