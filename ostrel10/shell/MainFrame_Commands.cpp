@@ -196,6 +196,7 @@ void CMainFrame::CreateToolBar() {
     standardCombo = new QComboBox;
     standardCombo->setToolTip("The standard by which the warrants are judged");
     standardCombo->setMinimumWidth(135);
+    standardCombo->setFocusPolicy(Qt::TabFocus); // after a click the keys stay where they were
     for (const StandardName& standard : kStandardNames)
         standardCombo->addItem(standard.name, standard.mode);
     toolBar->addWidget(standardCombo);
@@ -205,6 +206,7 @@ void CMainFrame::CreateToolBar() {
 
 // The document follows the study's standard, so that undoing this brings the old one back.
 void CMainFrame::OnStandardChanged() {
+    StoreWhatIsTyped(*this);
     const int32_t mode = standardCombo->currentData().toInt();
     if (mode != GetWarrantRuleSetMode()) document.GetStudy()->MUTCDMode.Set(mode);
 }

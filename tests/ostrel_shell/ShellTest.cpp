@@ -159,6 +159,44 @@ TEST_F(Shell, ACountThatIsBeingTypedIsSavedWithAnotherWindowInFront) {
               77);
 }
 
+TEST_F(Shell, AClickOnAStandardLeavesTheKeysWhereTheyWere) {
+    WatchTextBoxes(*qApp);
+    frame.show();
+    frame.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
+    auto* standards = frame.findChild<QToolBar*>()->findChild<QComboBox*>();
+    const auto click = [&](const char* standard) {
+        QTest::mouseClick(standards, Qt::LeftButton);
+        QAbstractItemView& list = *standards->view();
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(&list));
+        const QModelIndex entry =
+            standards->model()->index(standards->findText(standard), standards->modelColumn());
+        QTest::qWait(QApplication::doubleClickInterval()); // else it is still the first click
+        QTest::mouseMove(list.viewport(), list.visualRect(entry).center());
+        QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.visualRect(entry).center());
+        EXPECT_EQ(standards->currentText(), standard);
+    };
+    auto* tabs = frame.Tabs().GetSummaryView()->findChild<QTabWidget*>();
+    auto* volumes = static_cast<VehVolumesView*>(tabs->widget(2));
+    tabs->setCurrentWidget(volumes);
+    constexpr int kEight = 82, kNorthThrough = 8;
+    volumes->Grid().setFocus();
+    volumes->Grid().FocusCellAt(kNorthThrough, kEight, true);
+    QTest::keyClicks(&volumes->Grid(), "7");
+    click("Federal 2003");
+    EXPECT_EQ(Current().FindApproach(kNorthbound)->GetVolumeInHour(20 * kHour), 7);
+
+    frame.findChild<QTreeWidget*>()->setFocus();
+    click("Federal 2009");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Down);
+    EXPECT_EQ(Current().id.value, 5);
+    EXPECT_EQ(standards->currentText(), "Federal 2009");
+    standards->setFocus(Qt::TabFocusReason);
+    QTest::keyClick(standards, Qt::Key_Up);
+    EXPECT_EQ(document.GetStudy()->MUTCDMode.value, kCalifornia2012);
+    EXPECT_TRUE(standards->hasFocus());
+}
+
 TEST_F(Shell, WhetherThereIsSomethingToPasteIsKnownWithoutFetchingIt) {
     struct LargeTable : QMimeData {
         QStringList formats() const override { return {"text/plain"}; }
