@@ -109,6 +109,12 @@ MmuCard CardPage::Compose() const {
 }
 
 void CardPage::Load() {
+    if (IsModified() && Prompts().Message({.text = "Discard MMU card changes?",
+                                           .type = mtWarning,
+                                           .buttons = mbYes | mbNo,
+                                           .caption = "MMU Card Map",
+                                           .defaultResult = mrNo}) != mrYes)
+        return;
     cardNode = intersection->text().toInt();
     stamp = FileStamp(CardFileName(*cardNode));
     card = ReadMmuCard(*cardNode);

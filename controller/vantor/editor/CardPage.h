@@ -16,7 +16,7 @@ class CardPage : public QWidget {
 public:
     CardPage();
 
-    void Load();
+    void Load(); // asks before changes are discarded
     // Leaves alone an existing card that was neither loaded nor edited, and replaces what another
     // window has saved only for changes, and on request. Tells the user of a failure.
     void Save();
