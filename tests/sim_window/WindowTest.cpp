@@ -403,6 +403,22 @@ TEST_F(SimWindow, AWishForReportsEndsWithItsNetwork) {
     EXPECT_EQ(reader.reports, 0);
 }
 
+TEST_F(SimWindow, SeveralRunsEndForAnotherNetworkOnlyOnRequest) {
+    FinishRecording();
+    for (const char* kind : {".pon", ".hst", ".sim"})
+        copy_file(File(kind), folder / ("other" + std::string(kind)));
+    InNextDialog<TRecordMult>([](TRecordMult& dialog) { dialog.numRUns->SetValue(3); });
+    Trigger("dxbRuns");
+    for (const auto& [answer, open] :
+         {std::pair{mrNone, File(".pon")}, {mrYes, folder / "other.pon"}}) {
+        prompts.answers = {{answer}};
+        EXPECT_TRUE(window->TakeOverFile(folder / "other.pon"));
+        EXPECT_EQ(window->FrameNet().NetworkFileName, open);
+        EXPECT_EQ(Sim().bRecordingMultiple, answer == mrNone);
+    }
+    EXPECT_TRUE(window->TakeOverFile(File(".pon"))) << "without a question";
+}
+
 TEST_F(SimWindow, NewCountsAreRecordedInTheRunThatIsShown) {
     FinishRecording();
     InNextDialog<TRecordMult>([](TRecordMult& dialog) { dialog.numRUns->SetValue(2); });

@@ -1,6 +1,7 @@
 #include "CommonExceptionsUnit.h"
 #include "CompanionPrograms.h"
 #include "Processes.h"
+#include "Prompts.h"
 #include "SafeFileWriter.h"
 #include "SimMainFrm.h"
 #include <QApplication>
@@ -40,6 +41,13 @@ bool TQL7FrameWnd::TakeOverFile(const std::filesystem::path& file) {
     ComeToFront();
     if (reportsAwaitUser && IsOpen(file)) return true; // he gets them first
     if (IsUpToDate(file)) return true;
+    if (scheduler.bRecordingMultiple && !IsOpen(file) &&
+        Prompts().Message({.text = "Several runs of another network are being recorded.\n"
+                                   "Stop them and simulate this one?",
+                           .type = mtConfirmation,
+                           .buttons = mbYes | mbNo,
+                           .defaultResult = mrNo}) != mrYes)
+        return true;
     OpenNetworkFile(file, Update::QuickIfPossible);
     const THistoryManager& history = scheduler.mHistoryManager;
     const bool hasOnlyBegun =
