@@ -66,8 +66,8 @@ public:
     bool HasOtherFigures(Id id, const Rate& rate); // the stored one of that id
     bool HasOtherFigures(Id id, const PassByRate& rate);
     // How many land uses besides this one would get other trips by storing the rate.
-    Id OthersChangedBy(const Rate& rate, Id landUse);
-    Id OthersChangedBy(const PassByRate& rate, Id landUse);
+    int64_t OthersChangedBy(const Rate& rate, Id landUse);
+    int64_t OthersChangedBy(const PassByRate& rate, Id landUse);
     void DoDeleteRate(Id rate);
     void DoCreateNewVersionSource(Name source);
     void DoDeleteVersionSourceItem(Id id);

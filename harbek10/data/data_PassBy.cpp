@@ -60,7 +60,7 @@ bool TdmData::HasOtherFigures(Id id, const PassByRate& rate) {
                id, rate.PassBy, rate.Studies) != 0;
 }
 
-Id TdmData::OthersChangedBy(const PassByRate& rate, Id landUse) {
+int64_t TdmData::OthersChangedBy(const PassByRate& rate, Id landUse) {
     return Int("SELECT count(*) FROM rlLandUsePassBy JOIN HarbekData_PassBy USING (PassByID) "
                "WHERE PassByID = ? AND LandUseID <> ? AND PassBy <> ?",
                DoCheckForExistingPassByRate(rate), landUse, rate.PassBy);

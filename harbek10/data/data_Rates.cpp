@@ -76,13 +76,12 @@ bool TdmData::HasOtherFigures(Id id, const Rate& r) {
     return own != r;
 }
 
-Id TdmData::OthersChangedBy(const Rate& r, Id landUse) {
-    return Int(
-        "SELECT count(*) FROM rlRate JOIN Rate USING (RateID) WHERE RateID = ? AND "
-        "rlRate.LandUseID <> ? AND (AvgRate, DistIn, EqTypeID, Coefficient, Intercept) IS NOT "
-        "(?, ?, ?, ?, ?)",
-        FindCustomRate(r), landUse, r.AvgRate, r.DistIn, OrNull(r.EqTypeID), r.Coefficient,
-        r.Intercept);
+int64_t TdmData::OthersChangedBy(const Rate& r, Id landUse) {
+    return Int("SELECT count(*) FROM rlRate JOIN Rate USING (RateID) WHERE RateID = ? AND "
+               "rlRate.LandUseID <> ? AND (DistIn <> ? OR iif(UseEquation AND EqTypeID AND "
+               "Coefficient, (EqTypeID, Coefficient, Intercept) IS NOT (?, ?, ?), AvgRate <> ?))",
+               FindCustomRate(r), landUse, r.DistIn, OrNull(r.EqTypeID), r.Coefficient, r.Intercept,
+               r.AvgRate);
 }
 
 void TdmData::DoDeleteRate(Id rate) {

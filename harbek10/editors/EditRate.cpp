@@ -95,7 +95,7 @@ void CustomRateForm::Modified() {
     if (btnCreate) btnCreate->setEnabled(CanSave());
 }
 
-bool CustomRateForm::MayChange(Id otherLandUses) {
+bool CustomRateForm::MayChange(int64_t otherLandUses) {
     return otherLandUses == 0 ||
            ConfirmLoss("Other land uses with this rate: " + std::to_string(otherLandUses) +
                        ". Their trips change, too. Go on?\n\"No\" lets you choose another data "
@@ -182,9 +182,7 @@ bool TfrmEditRate::SaveRate() {
         return false;
     }
     if (!MayChange(dmData.OthersChangedBy(rate, FLandUseID))) return false;
-    const Id id = dmData.DoUpdateCustomRate(rate);
-    if (id <= 0) return false;
-    stored.insert(id);
+    if (dmData.DoUpdateCustomRate(rate) <= 0) return false;
     Inform("Custom rate has been created or updated to current settings.");
     return true;
 }

@@ -1,7 +1,6 @@
 #pragma once
 #include "BaseForm.h"
 #include "FloatEdit.h"
-#include <set>
 
 class QButtonGroup;
 class QFormLayout;
@@ -16,7 +15,6 @@ public:
 
     NameBox *cbDOW = new NameBox, *cbPeriod = new NameBox, *cbVersion = new NameBox;
     QPushButton *btnVerSource, *btnCreate = nullptr;
-    std::set<Id> stored; // the rates that it has created or updated
 
 protected:
     // for a land use, 0 for a new one
@@ -27,7 +25,7 @@ protected:
     // its changes count as modifications
     TFloatEdit* NumberBox(int decimals, double min, double max, double value);
     void Modified();
-    bool MayChange(Id otherLandUses); // asks, if there are any
+    bool MayChange(int64_t otherLandUses); // asks, if there are any
 
     virtual bool SaveRate() = 0; // false: it failed, and has said so, or the user declined
     virtual bool CanSave() { return true; }

@@ -242,12 +242,11 @@ void TfrmLandUse::EditRate() {
                      .UnitID = FUnitID,
                      .DistIn = 50,
                      .DistOut = 50};
-    TfrmEditRate editor(this, dmData, FLandUseID, row ? RateOfRow(*row) : blank);
-    editor.exec();
+    const Id last = dmData.Int("SELECT max(RateID) FROM Rate");
+    TfrmEditRate(this, dmData, FLandUseID, row ? RateOfRow(*row) : blank).exec();
     RefetchRates();
-    if (row) editor.stored.erase(row->Int("RateID")); // the others were made for this land use
-    for (const SqlRow& rate : dbGrid->Rows())
-        if (editor.stored.contains(rate.Int("RateID"))) PostCell(rate, "Selected", Id{1});
+    for (const SqlRow& rate : dbGrid->Rows()) // a new one was made for this land use
+        if (rate.Int("RateID") > last) PostCell(rate, "Selected", Id{1});
     dbGrid->Reload();
 }
 

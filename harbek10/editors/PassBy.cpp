@@ -45,19 +45,17 @@ void TfrmPassBy::Fill(const Rows& ticked) {
 
 void TfrmPassBy::EditRate() {
     PassByRate start{FTitleID};
-    const auto row = dbgPass->Current();
-    if (row && dbgPass->currentIndex().column() > 0)
+    if (const auto row = dbgPass->Current(); row && dbgPass->currentIndex().column() > 0)
         start = {FTitleID,
                  row->Int("VersionID"),
                  {row->Int("DOWID"), row->Int("PeriodID")},
                  row->Real("PassBy"),
                  Narrow<int>(row->Int("Studies"))};
-    TfrmEditPassBy editor(this, dmData, FLandUseID, start);
-    editor.exec();
+    const Id last = dmData.Int("SELECT max(PassByID) FROM HarbekData_PassBy");
+    TfrmEditPassBy(this, dmData, FLandUseID, start).exec();
     Fill(dmData.conSqlite.Query("SELECT PassByID FROM " + table->name + " WHERE Selected"));
-    if (row) editor.stored.erase(row->Int("PassByID")); // the others were made for this land use
-    for (const SqlRow& rate : dbgPass->Rows())
-        if (editor.stored.contains(rate.Int("PassByID"))) Use(rate, true);
+    for (const SqlRow& row : dbgPass->Rows())
+        if (row.Int("PassByID") > last) Use(row, true); // it was made for this land use
     dbgPass->Reload();
 }
 
@@ -116,7 +114,6 @@ bool TfrmEditPassBy::SaveRate() {
     const Id existing = dmData.DoCheckForExistingPassByRate(rate);
     existing < 0 ? dmData.DoAddCustomPassByRate(rate)
                  : dmData.DoUpdateCustomPassByRate(existing, rate);
-    stored.insert(dmData.DoCheckForExistingPassByRate(rate));
     return true;
 }
 

@@ -18,12 +18,11 @@ void DoXMLReadProject(TdmData& data, const std::filesystem::path& file);
 void DoXMLExportCustomRates(TdmData& data, const std::filesystem::path& file);
 // merged with those that there are
 void DoXMLImportCustomRates(TdmData& data, const std::filesystem::path& file);
-// The same, of a file that was read. Answers which of its rates were left out, as the user has
-// others in their place and keeps them.
+// The same, of a file that was read. Answers which of its rates, by their places in it, differ from
+// those of the user that were kept.
 enum class OwnRates { Replaced, Kept };
-using FileRates = std::set<std::pair<std::string, Id>>; // the element of the id, and the id
-FileRates MergeCustomRates(TdmData& data, const XmlElement& root,
-                           OwnRates ownRates = OwnRates::Replaced);
+std::set<int> MergeCustomRates(TdmData& data, const XmlElement& root,
+                               OwnRates ownRates = OwnRates::Replaced);
 
 trips::TripResults CollectTripResults(TdmData& data);
 

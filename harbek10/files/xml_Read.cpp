@@ -28,7 +28,7 @@ public:
     explicit CustomRatesReader(TdmData& module, OwnRates own = OwnRates::Replaced)
         : data(module), keepsOwn(own == OwnRates::Kept) {}
 
-    FileRates leftOut;
+    std::set<int> differing; // from those that were kept, by their places in the file
 
     void Version(const XmlRecord& r) {
         versions.emplace(r.Id("VersionID"),
@@ -37,6 +37,7 @@ public:
     }
 
     void Rate(const XmlRecord& r) {
+        ++place;
         const harbek::Rate rate{
             .VersionID = VersionOf(r),
             .TitleID = Known(r, "TitleID", &TdmData::DoGetTitleIDfromTitle),
@@ -63,20 +64,21 @@ public:
             .Coefficient = r.Real("Coefficient"),
             .Intercept = r.Real("Intercept")};
         const Id own = keepsOwn ? data.FindCustomRate(rate) : 0;
-        if (own > 0) return LeaveOut(r, "RateID", data.HasOtherFigures(own, rate));
+        if (own > 0) return Keep(data.HasOtherFigures(own, rate));
         rates.emplace(r.Id("RateID"), data.StoreCustomRate(rate));
     }
 
     void PassBy(const XmlRecord& r) {
+        ++place;
         const PassByRate rate = PassByIn(r);
         const Id own = keepsOwn ? data.DoCheckForExistingPassByRate(rate) : 0;
-        if (own > 0) return LeaveOut(r, "PassByID", data.HasOtherFigures(own, rate));
+        if (own > 0) return Keep(data.HasOtherFigures(own, rate));
         data.DoInsertPassByRecord(rate);
     }
 
 protected:
-    void LeaveOut(const XmlRecord& record, const char* id, bool differs) {
-        if (differs) leftOut.emplace(id, record.Id(id));
+    void Keep(bool differs) {
+        if (differs) differing.insert(place);
     }
     PassByRate PassByIn(const XmlRecord& r) const {
         return {r.Id("TitleID"),
@@ -108,6 +110,7 @@ protected:
 
     TdmData& data;
     const bool keepsOwn;
+    int place = 0;
     IdMap versions, rates;
 };
 
@@ -304,7 +307,7 @@ void DoXMLImportCustomRates(TdmData& data, const std::filesystem::path& file) {
     MergeCustomRates(data, *ReadXmlFile(file));
 }
 
-FileRates MergeCustomRates(TdmData& data, const XmlElement& root, OwnRates ownRates) {
+std::set<int> MergeCustomRates(TdmData& data, const XmlElement& root, OwnRates ownRates) {
     CustomRatesReader reader(data, ownRates);
     const auto section = [&](const char* name, const char* record,
                              void (CustomRatesReader::*handler)(const XmlRecord&)) {
@@ -317,7 +320,7 @@ FileRates MergeCustomRates(TdmData& data, const XmlElement& root, OwnRates ownRa
         section("PassByTable", "PassByRecord", &CustomRatesReader::PassBy);
     });
     data.FHasChanged = true;
-    return reader.leftOut;
+    return reader.differing;
 }
 
 } // namespace harbek

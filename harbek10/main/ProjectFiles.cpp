@@ -176,10 +176,10 @@ void ProjectFiles::ImportCustomRates() {
         if (Exists(file))
             WithFile(file, "could not be read.", [&] {
                 const std::shared_ptr<const XmlElement> read = ReadXmlFile(file);
-                FileRates others; // the open project's may stand in for the user's own
-                dmData.WithOwnRates(
-                    [&] { others = MergeCustomRates(dmData, *read, OwnRates::Kept); });
-                others.merge(MergeCustomRates(dmData, *read, OwnRates::Kept));
+                std::set<int> others = MergeCustomRates(dmData, *read, OwnRates::Kept);
+                dmData.WithOwnRates([&] { // in whose place the open project may have others
+                    others.merge(MergeCustomRates(dmData, *read, OwnRates::Kept));
+                });
                 const bool replace =
                     !others.empty() &&
                     ConfirmLoss("Rates of this file that differ from yours: " +

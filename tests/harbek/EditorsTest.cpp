@@ -120,9 +120,6 @@ TEST_F(TripEditors, PassByRatesStayWithTheirSourceAndOneCountsForATime) {
         sources.lbSource->setCurrentRow(row);
         sources.btnDelete->click();
     }
-    sources.edName->setText("Corner shops");
-    sources.btnCreate->click(); // which is chosen then
-    EXPECT_EQ(dm.DoGetVersionSource(sources.FSelectedVersion), "Corner shops");
     EXPECT_THAT(prompts.asked,
                 testing::ElementsAre(HasSubstr("0.30 stands for 30"), "Custom rate created!",
                                      HasSubstr("[USER] is the default"), HasSubstr("is in use")));
@@ -134,10 +131,13 @@ TEST_F(TripEditors, ARateOfOtherLandUsesChangesOnlyAfterAQuestion) {
     const Id office = LandUse("Harbor House"), market = LandUse("Market Hall"),
              office2 = dm.DoCopyLandUse(office), market2 = dm.DoCopyLandUse(market);
     const TimeSlot daily{kWeekday, kWholeDay};
-    Rate lastYears =
-        RateOfRow(dm.Query("SELECT * FROM Rate WHERE TitleID = 710 AND PeriodID IS NULL").at(0));
-    lastYears.VersionID = kUserVersion;
-    dm.StoreCustomRate(lastYears);
+    Rate evening = RateOfRow(
+        dm.Query("SELECT * FROM Rate WHERE TitleID = 710 AND PeriodID = ?", kEvening.period).at(0));
+    evening.AvgRate += 1;
+    EXPECT_EQ(dm.OthersChangedBy(evening, office2), 0) << "they use its equation";
+    evening.Intercept += 1;
+    EXPECT_EQ(dm.OthersChangedBy(evening, office2), 1);
+    dm.DoCreateNewVersionSource("Ours");
 
     TfrmLandUse landUse(nullptr, dm, office2);
     landUse.dbGrid->setCurrentIndex(landUse.dbGrid->model()->index(0, 1));
@@ -147,7 +147,7 @@ TEST_F(TripEditors, ARateOfOtherLandUsesChangesOnlyAfterAQuestion) {
         editor.btnCreate->click();
         editor.edAvgRate->SetValue(12.1);
         editor.btnCreate->click();
-        Pick(editor.cbVersion, "USER");
+        Pick(editor.cbVersion, "Ours");
         editor.btnCreate->click();
     });
     landUse.btnCreate->click();
