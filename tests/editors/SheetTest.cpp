@@ -1,4 +1,5 @@
 #include "Dialogs.h"
+#include "EntryNotices.h"
 #include "LanesAndSharing.h"
 #include "ListPlace.h"
 #include "PonNetsetFrm.h"
@@ -179,6 +180,57 @@ TEST_F(SheetTest, LanesGoThroughTheClipboardAsTheyAreTyped) {
     sheet.PasteBlock();
     EXPECT_EQ(eastbound.GetLaneGroup(LN_THRU)->mLaneGroupLanesNumber, 3);
     EXPECT_FALSE(eastbound.GetLaneGroup(LN_LEFT_TURN)->mIsSharedBySettings);
+}
+
+// Intersection 1 has all movements, 2 is a T without a leg in the south.
+TEST_F(SheetTest, ABlockStaysWithItsMovementsAmongOthers) {
+    constexpr const char *kLeftOut =
+                             "Copied from other columns than are here: some values were left out.",
+                         *kVolume = "Traffic Volume (vph)";
+    const struct {
+        int from, approach; // of the sheet; 0 shows all
+        const char *first, *last;
+        int to;
+        const char *at, *pasted, *told;
+    } cases[] = {
+        // the volumes are 101 to 112 at intersection 1 and 201 to 206 at the T
+        {1, 0, "EBL", "SBR", 2, "EBL", "101 102 105 106 110 112", kLeftOut},
+        {2, 0, "EBL", "SBR", 1, "NBL", "201 202 103 104 203 204 107 108 109 205 111 206", ""},
+        {1, 0, "WBL", "WBR", 2, "WBT", "201 202 105 106 205 206", kLeftOut},
+        {2, 6, "WBT", "WBR", 1, "WBL", "101 102 103 104 203 204 107 108 109 110 111 112", ""},
+        // to another approach or movement, as the user points at it
+        {1, 0, "EBL", "EBT", 2, "SBL", "201 202 203 204 101 102", ""},
+        {1, 6, "WBL", "WBR", 1, "EBL", "104 105 106 104 105 106 107 108 109 110 111 112", ""},
+        {1, 0, "EBL", "EBL", 2, "WBT", "201 202 101 204 205 206", ""},
+        {1, 0, "EBL", "NBR", 1, "EBT", "101 101 102 103 104 105 106 107 108 109 111 112", ""},
+    };
+    for (const auto& c : cases) {
+        std::unique_ptr<TVolumeWnd> form;
+        const auto open = [&](int node, int approach) -> TPropSheet& {
+            form = Open<TVolumeWnd>(node, approach);
+            return form->GetPropSheet();
+        };
+        for (const int node : {1, 2}) {
+            TPropSheet& sheet = open(node, 0);
+            for (int col = 1; col < sheet.ColCount(); ++col)
+                net.NetNode(node)
+                    ->GetLG(sheet.GetColApproachId(col), sheet.GetColDirection(col))
+                    ->SetData(100 * node + col, itVolume);
+        }
+        TPropSheet& source = open(c.from, c.approach);
+        const int row = RowOf(source, kVolume);
+        source.SetSelection({Column(source, c.first), row, Column(source, c.last), row});
+        source.CopyBlock();
+
+        TPropSheet& target = open(c.to, 0);
+        Go(target, Column(target, c.at), kVolume);
+        target.PasteBlock();
+        std::string volumes;
+        for (int col = 1; col < target.ColCount(); ++col)
+            volumes += (col > 1 ? " " : "") + Text(target, col, kVolume);
+        EXPECT_EQ(volumes, c.pasted) << c.first << " of " << c.from << " at " << c.at;
+        EXPECT_EQ(Told(), c.told) << c.first << " of " << c.from << " at " << c.at;
+    }
 }
 
 TEST_F(SheetTest, RevertsOfPlainValuesChangeNothing) {

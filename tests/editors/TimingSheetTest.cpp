@@ -239,6 +239,22 @@ TEST_F(SheetTest, PhasingSheetHasAColumnForEachPhase) {
     EXPECT_EQ(main.opened.back().kind, cwMap);
 }
 
+TEST_F(SheetTest, CopiedTimesStayWithTheirPhases) {
+    Plan(1).CreateNewPhase(1); // besides 2, 4, 6 and 8; intersection 2 has 2, 4 and 6
+    for (const int phase : {1, 2, 4, 6, 8})
+        Plan(1).GetPhaseObject(phase)->mPhaseMinGreen = 10 * phase;
+    auto form = Open<TPhaseWnd>(1);
+    const int row = RowOf(form->GetPropSheet(), "Minimum Initial (s)");
+    form->GetPropSheet().SetSelection({1, row, 5, row});
+    form->GetPropSheet().CopyBlock();
+    form = Open<TPhaseWnd>(2);
+    Go(form->GetPropSheet(), 1, "Minimum Initial (s)");
+    form->GetPropSheet().PasteBlock();
+    for (const int phase : {2, 4, 6})
+        EXPECT_EQ(Plan(2).GetPhaseObject(phase)->mPhaseMinGreen, 10 * phase) << phase;
+    EXPECT_EQ(UndoAll(), 1);
+}
+
 TEST_F(SheetTest, NodeSheetSetsSeveralNodesInOneStep) {
     main.selected = {1, 5, 2};
     const auto form = Open<TNodeEditWnd>(0);

@@ -330,6 +330,17 @@ TEST_F(PropSheetTest, BlocksGoThroughTheClipboard) {
     EXPECT_EQ(posts, (std::vector<Post>{{1, Kind, 2, "Split"}, {1, Phases, 0, "8"}}));
 }
 
+TEST_F(PropSheetTest, WholeRowsGoFromOneLegToTheNextWhereStreetsLieAtAnotherAngle) {
+    sheet.keepsMovements = true;
+    sheet.SetSelection({1, Lanes, 4, Lanes});
+    Key(Qt::Key_C, Qt::ControlModifier);
+    for (int col = 1; col <= 4; ++col) sheet.SetColInfo({col <= 2 ? 7 : 3, 3 + col % 2}, col);
+    GoTo(1, Volume);
+    PressPaste(*QApplication::focusWidget());
+    EXPECT_EQ(posts,
+              (std::vector<Post>{{1, Volume, 1, "1"}, {3, Volume, 3, "3"}, {4, Volume, 4, "4"}}));
+}
+
 TEST_F(PropSheetTest, EmptyCellsInFrontOfACopiedBlockKeepTheirPlaces) {
     const QString empty = "<td height=\"17\"><br></td>", five = "<td sdval=\"5\"><b>5</b></td>",
                   note = "<td><comment>no leg</comment></td>";

@@ -117,6 +117,9 @@ public:
     QWidget* ownerWnd = nullptr; // its activity decides HasFocus; null is the sheet's own window
 
     bool closedListCommits = true; // else a choice waits, as a typed text does
+    // The columns are an intersection's movements, phases or legs: a block that is copied from one
+    // to another with other ones stays with them.
+    bool keepsMovements = false;
 
     GridEvent OnPostChange, OnRevert;
     std::function<void(int col, int row, int button)> OnMouseClick; // 0 left, 1 right, 2 middle
@@ -195,6 +198,8 @@ private:
     void Refuse(int col, int row, const std::string& typed);
     void Tell(int col, int row, const std::string& notice); // what became of an entry
     std::string CopiedText(int col, int row) const;
+    QStringList ColumnIds() const;
+    QList<int> OwnColumns() const;
     void PasteCell(int col, int row, const std::string& text);
     void EmptyBlock();
     void ChangeBlock(const std::function<void()>& change);

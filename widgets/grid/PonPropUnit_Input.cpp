@@ -14,6 +14,7 @@
 #include <cmath>
 #include <QApplication>
 #include <QClipboard>
+#include <QMimeData>
 #include <QMouseEvent>
 #include <QScreen>
 #include <QWheelEvent>
@@ -395,6 +396,19 @@ void TPropSheet::PressCell(int col, int row) {
 
 // ---- blocks of cells through the clipboard ----
 
+// Stands beside the text: the columns of the sheet, and in a second line those of the block.
+constexpr const char* kCopiedColumns = "application/x-sheet-columns";
+
+QStringList TPropSheet::ColumnIds() const {
+    QStringList ids;
+    for (int col = 1; col < ColCount(); ++col)
+        ids << QString("%1 %2 %3")
+                   .arg(GetColApproachId(col))
+                   .arg(GetColDirection(col))
+                   .arg(GetColParameter(col));
+    return ids;
+}
+
 // A folded row is an empty line, so that the others find their rows again where it is unfolded.
 void TPropSheet::CopyBlock() const {
     const TGridRect cells = GetSelection();
@@ -404,13 +418,37 @@ void TPropSheet::CopyBlock() const {
         for (int col = cells.Left; col <= cells.Right; ++col)
             block.back() << (IsFolded(row) ? QString() : ShownText(CopiedText(col, row)));
     }
-    QApplication::clipboard()->setText(CellBlockToText(block));
+    const QStringList all = ColumnIds(),
+                      own = all.mid(cells.Left - 1, cells.Right - cells.Left + 1);
+    auto* copied = new QMimeData;
+    copied->setText(CellBlockToText(block));
+    copied->setData(kCopiedColumns, (all.join(',') + '\n' + own.join(',')).toLatin1());
+    QApplication::clipboard()->setMimeData(copied);
 }
 
 std::string TPropSheet::CopiedText(int col, int row) const {
     const std::string& text = GetCells(col, row);
     const bool drawn = RowInfo(row).RowType == riComboEx && OnChoiceText && !text.empty();
     return drawn ? OnChoiceText(col, row, getCellLong(col, row)) : text;
+}
+
+// Where each copied column goes if its sheet had others than this one: to its own movement or
+// phase, 0 if that isn't here. Empty if the block goes by its place: it has none of these columns,
+// or the user points at an approach or phase that it doesn't hold, and it isn't all of an
+// intersection.
+QList<int> TPropSheet::OwnColumns() const {
+    const QMimeData* copied = QApplication::clipboard()->mimeData();
+    const QStringList lines = QString::fromLatin1(copied->data(kCopiedColumns)).split('\n'),
+                      all = lines.front().split(','), block = lines.back().split(','),
+                      here = ColumnIds();
+    if (!keepsMovements || block.size() < 2 || all == here) return {};
+    const auto approach = [](const QString& id) { return id.section(' ', 0, 0); };
+    const QString target = approach(here.value(GetSelection().Left - 1));
+    const bool isIntersection = block == all && approach(all.front()) != approach(all.back());
+    if (!isIntersection && std::ranges::find(block, target, approach) == block.end()) return {};
+    QList<int> columns;
+    for (const QString& id : block) columns << static_cast<int>(here.indexOf(id)) + 1;
+    return columns.count(0) == columns.size() ? QList<int>() : columns;
 }
 
 void TPropSheet::PasteBlock() {
@@ -422,16 +460,28 @@ void TPropSheet::PasteBlock() {
     TGridRect target = GetSelection();
     const bool single = lines.size() == 1 && lines.front().size() == 1;
     if (!single) target.Bottom = target.Top + static_cast<int>(lines.size()) - 1;
+    const QList<int> own = OwnColumns();
+    bool leavesOut = false;
     ChangeBlock([&] {
         for (int row = target.Top; row <= target.Bottom; ++row) {
             if (single && IsFolded(row)) continue;
             const QStringList& line = lines[single ? 0 : row - target.Top];
             const int last =
                 single ? target.Right : target.Left + static_cast<int>(line.size()) - 1;
-            for (int col = target.Left; col <= last; ++col)
-                PasteCell(col, row, StoredText(line[single ? 0 : col - target.Left].trimmed()));
+            for (int col = target.Left; col <= last; ++col) {
+                const std::string value =
+                    StoredText(line[single ? 0 : col - target.Left].trimmed());
+                const int place = own.isEmpty() ? col : own.value(col - target.Left);
+                if (place > 0)
+                    PasteCell(place, row, value);
+                else
+                    leavesOut |= !value.empty();
+            }
         }
     });
+    if (leavesOut)
+        Tell(target.Left, target.Top,
+             "Copied from other columns than are here: some values were left out.");
 }
 
 // As if each cell were emptied by itself; lists and ticks keep theirs.

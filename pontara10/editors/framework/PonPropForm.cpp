@@ -31,6 +31,7 @@ TPropForm::TPropForm(IMainWindow& main, std::string className, const std::string
     TPropSheet& sheet = *mPropSheet;
     sheet.SetCells(0, 0, title);
     sheet.SetPicHeight(24);
+    sheet.keepsMovements = true;
     sheet.SetDefaultColWidth(MulDiv(48, logicalDpiX(), 96));
     sheet.OnPostChange = [this](int c, int r, int value, const std::string& text) {
         KeepColumn(c);

@@ -41,6 +41,7 @@ std::string TextOf(const TGridColumn& column, const SqlValue& value) {
 TFramePropertyGrid::TFramePropertyGrid(IMainWindow& main, QWidget* parent)
     : TPropSheet(parent), Main(main) {
     EvenRowCol = GridEvenRows;
+    keepsMovements = true;
     SetDefaultColWidth(std::max(MulDiv(kValueWidth, logicalDpiX(), 96),
                                 fontMetrics().horizontalAdvance("custom") + kLabelMargin));
     OnPostChange = [this](int col, int row, int value, const std::string& text) {

@@ -38,6 +38,7 @@ TmVirtControllerForm::TmVirtControllerForm(IMainWindow& main)
     : TPropForm(main, "TmVirtControllerForm", "SIGNAL HEADS"),
       mPhaseOverlapsWnd(new TOverlapWnd(main)) {
     mPropSheet->SetPicHeight(0);
+    mPropSheet->keepsMovements = false; // signal heads are merely numbered
     mPropSheet->SetRowInfo(
         {.RowType = riOutput, .RowTip = "Signal Head ID", .RowLabel = "Signal Head ID"}, 0);
     Embed(mPhaseOverlapsWnd, Place::Below);
