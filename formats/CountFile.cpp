@@ -342,9 +342,10 @@ int CountFile::UsualStep() {
     for (int i = 0; i < kEnough && !Eof(); ++i) {
         int kind = TTextFile::ReadLine();
         if (kind == lkHeader || (kind == lkText && !lines.empty())) break;
-        const bool isTitle = FirstCellBegins("Date:") || FirstCellBegins("IntID:");
+        const bool isDay = FirstCellBegins("Date:"), isTitle = isDay || FirstCellBegins("IntID:");
         if (kind == lkRecord && isTitle) kind = ReadText();
         if (kind == lkText && isTitle) titles.Take(curLine);
+        if (isDay && titles.day < 0) titles.day = -strm->line; // unreadable, but another one
         if (kind == lkRecord) TakeRecord();
         if (kind != lkRecord || !whyLeftOut.empty() || time < 0 || hasOwnDuration) continue;
         std::vector<int>& ofDay = lines[{node, day}];

@@ -171,10 +171,12 @@ bool MayHoldCounts(std::string_view line) {
     return std::ranges::count_if(line, IsSeparator) > 2 && !line.starts_with('"');
 }
 
-// As "PM,,,wet" does, a label between records. Names of columns leave none empty.
-bool HasEmptyCells(std::string_view line) {
-    return std::ranges::adjacent_find(line, [](char left, char right) {
-               return IsSeparator(left) && IsSeparator(right);
+// Between records, such as "PM,,,wet". Names of columns hardly leave two empty side by side, unless
+// others follow below them.
+bool IsLabel(std::string_view line) {
+    line.remove_prefix(std::min(line.find_first_not_of(",;\t"), line.size()));
+    return std::search_n(line.begin(), line.end(), 3, true, [](char c, bool separates) {
+               return IsSeparator(c) == separates;
            }) != line.end();
 }
 
@@ -238,7 +240,7 @@ std::string TSmartTextFile::UpdateGroups(TTextFile& old, int only) {
         case lkText: // a remark below or between the records of counts
             if (isBelowRecord) EndGroup(only);
             isOtherTable = isOtherTable || MayHoldCounts(old.GetCurLine());
-            if (isOtherTable && !isBelowRecord && !takesRecords && !HasEmptyCells(old.GetCurLine()))
+            if (isOtherTable && !isBelowRecord && !takesRecords && !IsLabel(old.GetCurLine()))
                 KeepColumns(old); // its cells stay in their places
             notes = isOtherTable || !hasCounts ? kNone : std::min(notes, strm->content.size());
             ParseTagLine(old.GetCurLine());

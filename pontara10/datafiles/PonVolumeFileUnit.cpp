@@ -117,9 +117,13 @@ std::optional<int> TVolumeFile::CountReplacedIn(const std::filesystem::path& fil
     CountFile old;
     if (!old.OpenRenewed(file)) return 0; // a new one, or none that can be written
     bool hasCounts = false, isWritten = false;
+    std::string above;
     while (!old.Eof()) {
         const int kind = old.ReadLine();
-        isWritten = isWritten || (kind == lkHeader && old.HoldsStoredHours());
+        // Below a foot such as "Total,,,,116" its own hours are known by their titles alone.
+        isWritten = isWritten || (kind == lkHeader && old.HoldsStoredHours()) ||
+                    (above == vGetDescription() && old.GetCurLine() == "60 Minute Counts");
+        above = old.GetCurLine();
         hasCounts = hasCounts || kind == lkRecord;
         if (kind == lkRecord && VIsRenewed(old) && HasOtherVolumes(old)) nodes.insert(old.node);
     }

@@ -323,6 +323,9 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
         {"AM Peak Hour\nTIME;INTID;NBT\nDate: 15/03/2016\n0715;5;190\nDate: 16/03/2016\n"
          "0730;5;210\n",
          ""},
+        {"AM Peak Hour\nTIME,INTID,NBT\nDate: March 15, 2016\n0715,5,190\n\nTIME,INTID,NBT\n"
+         "Date: March 16, 2016\n0730,5,210\n",
+         ""},
         {"Turning Movement Count\nTIME,INTID,NBT\nElm St\n0700,5,50\n\nTurning Movement Count\n"
          "TIME,INTID,NBT\n0715,5,50\n\nHeavy Vehicles\nTIME,INTID,NBT\n0715,5,4\n",
          "line 12: the same time"},
@@ -903,6 +906,10 @@ TEST_F(Exchange, WrittenVolumesLeaveOtherRecordsAlone) {
         all.WriteVolumes(file);
         EXPECT_THAT(FileContent(file), HasSubstr("0800,5,,70,,,60,"));
     }
+    PutFile(file, "60 Minute Counts\nDATE,TIME,INTID,NBT,SBT\n3/15/2016,0800,5,50,40\n\n"
+                  "Pedestrians\nTime,North,,South\n0700,3,,5\n");
+    all.WriteVolumes(file);
+    EXPECT_THAT(FileContent(file), HasSubstr("\n0700,3,,5,"));
 }
 
 TEST_F(Exchange, WrittenVolumesAreKnownBelowRowsOfAFixedWidth) {

@@ -203,7 +203,7 @@ TEST_F(DataAccess, AWriteAsksBeforeItReplacesOtherVolumes) {
 TEST_F(DataAccess, AWriteAsksOnceBeforeVolumesJoinTheCountsOfOthers) {
     const std::filesystem::path file = folder / "VOLUME.CSV";
     const std::string names = "Smith Inc.\nDATE,TIME,INTID,NBT\n",
-                      counts = names + "3/14/2016,0700,5,53\n3/14/2016,0715,5,57\n";
+                      counts = names + "3/14/2016,0700,5,53\n3/14/2016,0715,5,57\n\nTotal,,,,110\n";
     TDataAcc& access = Open("miKTDFWriteVolumes");
     access.DateWr->setEditText("03/14/2016");
     access.TimeWr->setEditText("0700");

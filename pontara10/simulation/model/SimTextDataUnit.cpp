@@ -75,7 +75,7 @@ void TDataAcc::Report(const char* what, const TInterval& interval, int read, int
 std::string TDataAcc::Missed(const char* what, const TInterval& interval, const Reading& read) {
     const std::pair<std::string, int32_t> reading(what, interval.mIntervalStartTime);
     if (!missed.contains(reading)) {
-        const HeldActivityLog known; // to whoever has recorded it
+        const HeldActivityLog quiet; // it has told this when the recording was made
         TSNetwork copy;
         copy.CopyFrom(net);
         TDataAcc again(copy);
