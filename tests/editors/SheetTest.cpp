@@ -195,13 +195,14 @@ TEST_F(SheetTest, ABlockStaysWithItsMovementsAmongOthers) {
     } cases[] = {
         // the volumes are 101 to 112 at intersection 1 and 201 to 206 at the T
         {1, 0, "EBL", "SBR", 2, "EBL", "101 102 105 106 110 112", kLeftOut},
-        {2, 0, "EBL", "SBR", 1, "NBL", "201 202 103 104 203 204 107 108 109 205 111 206", ""},
+        {2, 0, "EBL", "SBR", 1, "EBL", "201 202 103 104 203 204 107 108 109 205 111 206", ""},
         {1, 0, "WBL", "WBR", 2, "WBT", "201 202 105 106 205 206", kLeftOut},
         {2, 6, "WBT", "WBR", 1, "WBL", "101 102 103 104 203 204 107 108 109 110 111 112", ""},
         // to another approach or movement, as the user points at it
         {1, 0, "EBL", "EBT", 2, "SBL", "201 202 203 204 101 102", ""},
         {1, 6, "WBL", "WBR", 1, "EBL", "104 105 106 104 105 106 107 108 109 110 111 112", ""},
         {1, 0, "EBL", "EBL", 2, "WBT", "201 202 101 204 205 206", ""},
+        {2, 0, "EBL", "SBR", 1, "NBL", "101 102 103 104 105 106 201 202 203 204 205 206", ""},
         {1, 0, "EBL", "NBR", 1, "EBT", "101 101 102 103 104 105 106 107 108 109 111 112", ""},
     };
     for (const auto& c : cases) {

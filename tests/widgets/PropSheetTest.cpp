@@ -334,7 +334,7 @@ TEST_F(PropSheetTest, WholeRowsGoFromOneLegToTheNextWhereStreetsLieAtAnotherAngl
     sheet.keepsMovements = true;
     sheet.SetSelection({1, Lanes, 4, Lanes});
     Key(Qt::Key_C, Qt::ControlModifier);
-    for (int col = 1; col <= 4; ++col) sheet.SetColInfo({col <= 2 ? 7 : 3, 3 + col % 2}, col);
+    for (int col = 1; col <= 2; ++col) sheet.SetColInfo({7, 3 + col % 2}, col);
     GoTo(1, Volume);
     PressPaste(*QApplication::focusWidget());
     EXPECT_EQ(posts,

@@ -432,20 +432,29 @@ std::string TPropSheet::CopiedText(int col, int row) const {
     return drawn ? OnChoiceText(col, row, getCellLong(col, row)) : text;
 }
 
-// Where each copied column goes if its sheet had others than this one: to its own movement or
-// phase, 0 if that isn't here. Empty if the block goes by its place: it has none of these columns,
-// or the user points at an approach or phase that it doesn't hold, and it isn't all of an
-// intersection.
+// Where each copied column goes: to its own movement or phase, 0 if that isn't here. Empty if the
+// block goes by its place:
+// - between sheets with the same phases, or the same turns, whose streets may lie at other angles;
+// - where the user points at an approach or phase that it doesn't hold, but for whole rows in the
+//   first column;
+// - if none of its columns is here.
 QList<int> TPropSheet::OwnColumns() const {
     const QMimeData* copied = QApplication::clipboard()->mimeData();
     const QStringList lines = QString::fromLatin1(copied->data(kCopiedColumns)).split('\n'),
                       all = lines.front().split(','), block = lines.back().split(','),
                       here = ColumnIds();
-    if (!keepsMovements || block.size() < 2 || all == here) return {};
+    const auto turn = [](const QString& id) { // a phase or leg has none
+        const QString direction = id.section(' ', 1, 1);
+        return direction == "0" ? id : direction;
+    };
+    if (!keepsMovements || block.size() < 2 || std::ranges::equal(all, here, {}, turn, turn))
+        return {};
     const auto approach = [](const QString& id) { return id.section(' ', 0, 0); };
-    const QString target = approach(here.value(GetSelection().Left - 1));
-    const bool isIntersection = block == all && approach(all.front()) != approach(all.back());
-    if (!isIntersection && std::ranges::find(block, target, approach) == block.end()) return {};
+    const int target = GetSelection().Left;
+    const bool isWholeRow = target == 1 && block == all && approach(all[0]) != approach(all.back());
+    if (!isWholeRow &&
+        std::ranges::find(block, approach(here.value(target - 1)), approach) == block.end())
+        return {};
     QList<int> columns;
     for (const QString& id : block) columns << static_cast<int>(here.indexOf(id)) + 1;
     return columns.count(0) == columns.size() ? QList<int>() : columns;
