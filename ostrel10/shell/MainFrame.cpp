@@ -86,7 +86,9 @@ void CMainFrame::UpdateTabs() {
 
 void CMainFrame::OnSyncStandard() {
     standardCombo->setCurrentIndex(std::max(0, standardCombo->findData(GetWarrantRuleSetMode())));
+    const QWidget* keys = focusWidget();
     tabFrame->RemoveWarrantTabs();
+    if (focusWidget() != keys) intersectionView->setFocus(); // else the next box of another page
 }
 
 void CMainFrame::OnDocumentStateChanged() {

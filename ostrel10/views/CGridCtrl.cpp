@@ -157,7 +157,9 @@ void CGridCtrl::OnEditPaste() {
     QStringList lines = PastedText().remove('\r').split('\n');
     if (lines.back().isEmpty()) lines.removeLast();
     const TGridRect block = GetSelection();
-    ScrollIntoView({block.Left, block.Top}); // the page may show other hours
+    const TGridAxisLayout hours = Layout().Rows;
+    if (block.Top > hours.LastFullCell || block.Bottom < hours.FirstCell)
+        ScrollIntoView({block.Left, block.Top});
     const std::vector<int> rows = ShownRows(block.Top, RowCount() - 1);
     const QChar divider = DividerOf(lines);
     InOneStep([&] {

@@ -187,10 +187,12 @@ bool IsOfWeekend(int day) { // day 0 was a Saturday
 }
 
 // None: nothing is to be imported.
-std::optional<Volumes> AskForKindOfWeekend() {
-    switch (Prompts().Message({"These counts are of a weekend. Are they weekend volumes?\n"
-                               "\"No\" puts them in the place of normal ones.",
-                               mtConfirmation, mbYes | mbNo | mbCancel})) {
+std::optional<Volumes> AskForKindOfVolumes() {
+    switch (Prompts().Message({.text = "These counts are of a weekend. Are they weekend volumes?\n"
+                                       "\"No\" puts them in the place of normal ones.",
+                               .type = mtConfirmation,
+                               .buttons = mbYes | mbNo | mbCancel,
+                               .defaultResult = mrCancel})) {
     case mrYes: return Volumes::Weekend;
     case mrNo: return Volumes::Normal;
     default: return std::nullopt;
@@ -344,7 +346,7 @@ void ImportVolumeFile(COstrelDoc& document, const fs::path& path) {
         }
     }
     if (!hasTable) return Tell("Selected file is not a KTDF volume file.");
-    const auto kind = counted.empty() || hasOtherDays ? Volumes::Normal : AskForKindOfWeekend();
+    const auto kind = counted.empty() || hasOtherDays ? Volumes::Normal : AskForKindOfVolumes();
     if (!kind) return;
 
     int mostDays = 0;

@@ -66,6 +66,7 @@ IntersectionView::IntersectionView(COstrelDoc& doc, QWidget* parent)
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins({});
     all->addWidget(list);
+    setFocusProxy(list);
     connect(list, &QTreeWidget::currentItemChanged, this, [this] { OnGridSelChanged(); });
 }
 

@@ -186,7 +186,8 @@ TEST_F(Shell, AClickOnAStandardLeavesTheKeysWhereTheyWere) {
     click("Federal 2003");
     EXPECT_EQ(Current().FindApproach(kNorthbound)->GetVolumeInHour(20 * kHour), 7);
 
-    frame.findChild<QTreeWidget*>()->setFocus();
+    frame.Tabs().GetSummaryView()->statusView->viewer->customLink.Fire("warrant8");
+    frame.Tabs().ViewInFront()->findChild<QLineEdit*>()->setFocus(); // its page closes
     click("Federal 2009");
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Down);
     EXPECT_EQ(Current().id.value, 5);

@@ -127,12 +127,17 @@ TEST_F(Editor, EachBoxIsABitOfTheCard) {
     for (QCheckBox* box : card.boxes)
         box->setChecked(ticked.contains(box->toolTip()) || ticked.contains(box->text()));
     EXPECT_EQ(RefusedExit(), "MMU Card Map");
-    prompts.answers = {{mrNone}};
-    card.load->click();
-    EXPECT_EQ(prompts.asked.back(), "Discard MMU card changes?");
     window.Save();
     EXPECT_EQ(FileContent("12.mmu"),
               std::string("\0\x80\0\0\0\0\0\0\0\0\0\0\0\0\x80\0\x01\x24", 18));
+
+    card.boxes[0]->click();
+    card.intersection->setText("13");
+    prompts.answers = {{mrNone}};
+    card.load->click();
+    EXPECT_EQ(prompts.asked.back(), "Discard MMU card changes?");
+    EXPECT_EQ(card.intersection->text(), "12") << "its changes go there";
+    card.boxes[0]->click();
 
     for (const auto& [number, boxes] : {std::pair{"13", 0}, {"12", 5}}) {
         card.intersection->setText(number);

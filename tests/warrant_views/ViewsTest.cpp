@@ -164,6 +164,10 @@ TEST_F(Views, WhatIsPastedComesIntoSight) {
         grid.OnEditPaste();
         EXPECT_FALSE(grid.CellRect(2, row).isEmpty());
     }
+    grid.SetSelection({2, 2, 2, grid.RowCount() - 1});
+    grid.SetTopRow(kSeven);
+    grid.OnEditPaste();
+    EXPECT_FALSE(grid.CellRect(2, kSeven).isEmpty()) << "a part is in sight";
 }
 
 TEST_F(Views, APastedColumnGoesOnBehindWhatIsNoNumber) {
@@ -570,13 +574,13 @@ TEST_F(Views, AWeekendsCountsGoWhereTheirUserSays) {
     const std::string names = "60 Minute Counts\nDATE,TIME,INTID,NBT\n";
     ImportVolumeFile(doc, File(names + "10/16/26,0700,12,41\n10/16/26,0800,12,43\n")); // Friday
     for (const auto& [answer, normal, ofWeekend] :
-         {std::tuple{mrCancel, 41 + 43, 0}, {mrNone, 41 + 43, 31 + 37}, {mrNo, 31 + 37, 0}}) {
+         {std::tuple{mrNone, 41 + 43, 0}, {mrYes, 41 + 43, 31 + 37}, {mrNo, 31 + 37, 0}}) {
         user.answers = {{answer}};
         ImportVolumeFile(doc, File(names + "10/17/26,0700,12,31\n10/18/26,0800,12,37\n"));
         EXPECT_EQ(north.GetVolumeInHour(7 * kHour) + north.GetVolumeInHour(8 * kHour), normal);
         EXPECT_EQ(north.GetWeekendVolumeInHour(7 * kHour) + north.GetWeekendVolumeInHour(8 * kHour),
                   ofWeekend);
-        if (answer != mrCancel) Undo();
+        if (answer != mrNone) Undo();
     }
     user.answers = {{mrOk}};
     ImportVolumeFile(doc, File(names + "10/17/26,0700,7,31\n"));

@@ -113,8 +113,10 @@ void CardPage::Load() {
                                            .type = mtWarning,
                                            .buttons = mbYes | mbNo,
                                            .caption = "MMU Card Map",
-                                           .defaultResult = mrNo}) != mrYes)
+                                           .defaultResult = mrNo}) != mrYes) {
+        if (cardNode) intersection->setText(QString::number(*cardNode)); // where "Save" puts them
         return;
+    }
     cardNode = intersection->text().toInt();
     stamp = FileStamp(CardFileName(*cardNode));
     card = ReadMmuCard(*cardNode);
