@@ -171,8 +171,8 @@ bool MayHoldCounts(std::string_view line) {
     return std::ranges::count_if(line, IsSeparator) > 2 && !line.starts_with('"');
 }
 
-// Between records, such as "PM,,,wet". Names of columns hardly leave two empty side by side, unless
-// others follow below them.
+// Between records, such as "PM,,,wet". Names of columns hardly leave two empty side by side, but
+// for headings such as "North,,,South", below which others follow.
 bool IsLabel(std::string_view line) {
     line.remove_prefix(std::min(line.find_first_not_of(",;\t"), line.size()));
     return std::search_n(line.begin(), line.end(), 3, true, [](char c, bool separates) {
