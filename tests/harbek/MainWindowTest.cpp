@@ -30,6 +30,18 @@ protected:
     TfrmMain window{dm};
 };
 
+Rate EveningRate(double average) {
+    return {.VersionID = kUserVersion,
+            .TitleID = 820,
+            .CategoryID = 10,
+            .DOWID = kWeekday,
+            .PeriodID = kPmStreet,
+            .UnitID = 2,
+            .DistIn = 50,
+            .DistOut = 50,
+            .AvgRate = average};
+}
+
 } // namespace
 
 TEST_F(TripProgram, EveryNodeOfTheTreeShowsItsResult) {
@@ -130,24 +142,13 @@ TEST_F(TripProgram, AProjectsRatesStandInForTheUsersOwnOnlyWhileItIsOpen) {
                         "PeriodID = ?",
                         kUserVersion, kPmStreet);
     };
-    const Rate own{.VersionID = kUserVersion,
-                   .TitleID = 820,
-                   .CategoryID = 10,
-                   .DOWID = kWeekday,
-                   .PeriodID = kPmStreet,
-                   .UnitID = 2,
-                   .DistIn = 50,
-                   .DistOut = 50,
-                   .AvgRate = 4};
     window.Start({"NEW"});
-    Rate older = own;
-    older.AvgRate = 3;
-    const Id copied = dm.StoreCustomRate(older); // as a colleague's project brings it
+    const Id copied = dm.StoreCustomRate(EveningRate(3)); // as a colleague's project brings it
     AddShops("Corner", 10, {copied});
     DoXMLWriteProject(dm, file);
     window.Start({"NEW"});
     EXPECT_TRUE(average().empty());
-    dm.DoUpdateCustomRate(own);
+    dm.DoUpdateCustomRate(EveningRate(4));
 
     window.show();
     EXPECT_TRUE(window.close());
@@ -160,17 +161,6 @@ TEST_F(TripProgram, AProjectsRatesStandInForTheUsersOwnOnlyWhileItIsOpen) {
 }
 
 TEST_F(TripProgram, ImportedRatesReplaceTheUsersOwnOnlyWhenHeSaysSo) {
-    const auto rate = [](double average) {
-        return Rate{.VersionID = kUserVersion,
-                    .TitleID = 820,
-                    .CategoryID = 10,
-                    .DOWID = kWeekday,
-                    .PeriodID = kPmStreet,
-                    .UnitID = 2,
-                    .DistIn = 50,
-                    .DistOut = 50,
-                    .AvgRate = average};
-    };
     const auto figures = [this] {
         return dm.Text("SELECT group_concat(AvgRate) FROM Rate WHERE VersionID = ?", kUserVersion) +
                " " +
@@ -185,15 +175,15 @@ TEST_F(TripProgram, ImportedRatesReplaceTheUsersOwnOnlyWhenHeSaysSo) {
     {
         SqlConnection database2;
         TdmData hers(database2, prompts, catalogue.path);
-        hers.StoreCustomRate(rate(3));
+        hers.StoreCustomRate(EveningRate(3));
         hers.DoInsertPassByRecord({310, kUserVersion, kEvening, 0.2});
         hers.DoInsertPassByRecord({820, kUserVersion, kEvening, 0.4});
         DoXMLExportCustomRates(hers, folder / "hers.hbx");
     }
     window.Start({"NEW"});
-    dm.DoUpdateCustomRate(rate(4));
+    dm.DoUpdateCustomRate(EveningRate(4));
     dm.DoUpdateCustomPassByRate(0, {820, kUserVersion, kEvening, 0.5});
-    dm.StoreCustomRate(rate(3)); // as a project brings it
+    dm.StoreCustomRate(EveningRate(3)); // as a project brings it
     dm.DoInsertPassByRecord({820, kUserVersion, kEvening, 0.6});
     Answer({mrNone});
     import();
