@@ -250,8 +250,6 @@ bool CGridCtrl::EditorKey(const QKeyEvent& event) {
     case Qt::Key_Enter:
     case Qt::Key_Down: move = Key::Down; break;
     case Qt::Key_Up: move = Key::Up; break;
-    case Qt::Key_Tab: move = Key::Right; break;
-    case Qt::Key_Backtab: move = Key::Left; break;
     case Qt::Key_Left:
     case Qt::Key_Right:
         if (editor->hasSelectedText() || !(event.key() == Qt::Key_Left ? atStart : atEnd))
@@ -307,6 +305,16 @@ void CGridCtrl::keyPressEvent(QKeyEvent* event) {
     const TGridRect block = GetSelection(); // what is typed goes where a pasted one begins
     if (!block.IsOneCell()) FocusCellAt(block.Left, block.Top, true);
     Activate(event->text());
+}
+
+bool CGridCtrl::focusNextPrevChild(bool next) {
+    EndEdit();
+    const auto [col, row] = NextTabCell(!next);
+    const auto here = std::pair(Row(), Col()), there = std::pair(row, col);
+    if (!editable || (next ? there <= here : there >= here))
+        return TStringGrid2::focusNextPrevChild(next);
+    FocusCellAt(col, row, true);
+    return true;
 }
 
 void CGridCtrl::MouseDown(QMouseEvent& event) {

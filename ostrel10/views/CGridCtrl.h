@@ -51,6 +51,9 @@ protected:
                    TGridDrawState state) override;
     void GetSelectedLook(TCellLook& look) const override;
     bool CanSelectCell(int col, int row) override { return KindOf(row, col) != CellKind::Title; }
+    bool IsTabStopCell(int col, int row) override { return CanSelectCell(col, row); }
+    // Tab leads from cell to cell, and out of the table behind the last and before the first.
+    bool focusNextPrevChild(bool next) override;
     void TopLeftMovedNotify(const TGridLayout&) override { EndEdit(); }
     void keyPressEvent(QKeyEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;

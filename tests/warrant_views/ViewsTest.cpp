@@ -121,6 +121,33 @@ TEST_F(Views, PastedCountsDecideWarrantOneAndAreOneStep) {
     EXPECT_FALSE(view.Viewer().FindControl<QCheckBox>("lowPopulation")->isChecked());
 }
 
+TEST_F(Views, TabLeadsFromCountToCountAndOutBehindTheLast) {
+    WarrantPageView view(doc, WarrantPages()[0]); // three approaches have nine columns
+    view.resize(1200, 760);
+    view.show();
+    auto& grid = *view.Viewer().FindControl<CGridCtrl>("vehVolumesGrid");
+    const auto type = [&](std::string_view keys) {
+        for (const char key : keys) QTest::keyClick(view.focusWidget(), key);
+    };
+    grid.setFocus();
+    grid.FocusCellAt(2, kSeven, true);
+    type("12\t\t14\t4\t5\t6\t7\t8\t9\t10\t");
+    QTest::keyClick(&grid, Qt::Key_Backtab);
+    QTest::keyClick(&grid, Qt::Key_Backtab);
+    type("99\t");
+    for (const auto& [row, col, count] : {std::tuple{kSeven, 2, "12"},
+                                          {kSeven, 3, ""},
+                                          {kSeven, 4, "14"},
+                                          {kSeven, 10, "99"},
+                                          {kSeven + 1, 2, "10"}})
+        EXPECT_EQ(grid.GetCells(col, row), count) << row << ' ' << col;
+
+    grid.FocusCellAt(10, grid.RowCount() - 1, true);
+    type("3\t");
+    EXPECT_EQ(Site().FindApproach(kNorthbound)->GetVolumeInHour(23 * kHour), 3);
+    EXPECT_NE(view.focusWidget(), &grid);
+}
+
 TEST_F(Views, TheNumberOfStudentsTakesASpreadsheetsCell) {
     PedVolumesView view(doc);
     const auto boxes = view.findChildren<QLineEdit*>();
