@@ -194,6 +194,7 @@ void CGridCtrl::Activate(const QString& typed) {
         editor->setGeometry(GridRectToClientRect(MergedCells(col, row), false));
         editor->setText(ShownText(GetCells(col, row)));
         editor->show();
+        editor->setFocusProxy(nullptr);
         editor->setFocus();
         editor->selectAll();
         if (!typed.isEmpty()) editor->insert(typed);
@@ -233,8 +234,11 @@ void CGridCtrl::ChoosePicture() {
 }
 
 void CGridCtrl::EndEdit() {
+    if (editor->isHidden()) return;
     const auto cell = std::exchange(edited, std::nullopt);
-    if (window()->focusWidget() == editor) setFocus(); // hasFocus() is false behind another window
+    const QWidget* keys = window()->focusWidget(); // hasFocus() is false behind another window
+    if (!keys || keys == editor) setFocus();
+    editor->setFocusProxy(this); // a page that comes back asks for who had the keys there
     editor->hide();
     if (cell) Enter(cell->Y, cell->X, StoredText(editor->text()));
 }

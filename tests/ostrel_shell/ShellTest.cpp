@@ -159,6 +159,43 @@ TEST_F(Shell, ACountThatIsBeingTypedIsSavedWithAnotherWindowInFront) {
               77);
 }
 
+TEST_F(Shell, ATableHasTheKeysAgainAfterACommandAndWhenItsPageComesBack) {
+    frame.show();
+    frame.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
+    auto* pages = frame.Tabs().GetSummaryView()->findChild<QTabWidget*>();
+    const auto type = [&](int page) -> CGridCtrl& {
+        pages->setCurrentIndex(page);
+        CGridCtrl& grid = static_cast<CountsView*>(pages->widget(page))->Grid();
+        grid.setFocus();
+        QTest::keyClicks(&grid, "7");
+        return grid;
+    };
+    constexpr int kVehicles = 2, kPedestrians = 3;
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"a command", [&] { StoreWhatIsTyped(frame); }},
+        {"another table",
+         [&] {
+             type(kPedestrians);
+             pages->setCurrentIndex(kVehicles);
+         }},
+        {"a warrant's page",
+         [&] {
+             frame.ShowTabByLabel("Warrant 1");
+             frame.ShowTabByLabel("Summary");
+         }},
+        {"the list of intersections", [&] {
+             frame.findChild<QTreeWidget*>()->setFocus();
+             type(kPedestrians);
+             pages->setCurrentIndex(kVehicles);
+         }}};
+    for (const auto& [way, leaveAndComeBack] : ways) {
+        const CGridCtrl& grid = type(kVehicles);
+        leaveAndComeBack();
+        EXPECT_EQ(QApplication::focusWidget(), &grid) << way;
+    }
+}
+
 TEST_F(Shell, AClickOnAStandardLeavesTheKeysWhereTheyWere) {
     WatchTextBoxes(*qApp);
     frame.show();
