@@ -63,8 +63,20 @@ std::string Block(const WarrantRow& row, const WarrantRuleSet& rules, const Inte
     return findings.empty() ? block + "<tr><td></td></tr>" : block;
 }
 
-// What these would show reads "Not Met", as if nobody had come.
-std::string NeverCounted(const Intersection& site) {
+constexpr Warrant kJudgedByLanes[] = {Warrant::One, Warrant::Two, Warrant::Three, Warrant::Seven,
+                                      Warrant::Eight};
+
+// As warrant 1 counts them, but also while a flag is unset.
+int32_t HoursCounted(const Intersection& site) {
+    Times starts;
+    for (const Approach& approach : site.approaches)
+        if (approach.include.IsSet() && approach.major.IsSet())
+            std::ranges::copy(approach.GetVehicleVolumeTimes(), std::back_inserter(starts));
+    return HourCounter::Of(starts);
+}
+
+// Without them a warrant reads "Met" or "Not Met" all the same.
+std::string MissingInputs(const Intersection& site, const WarrantRuleSet& rules) {
     std::string text;
     const auto add = [&text](const std::string& sentence) {
         text += (text.empty() ? "" : " ") + sentence;
@@ -74,8 +86,20 @@ std::string NeverCounted(const Intersection& site) {
             return !(approach.*times)().empty();
         }) != nullptr;
     };
+    const std::string withoutLanes = site.NamesOf([](const Approach& approach) {
+        return approach.include.IsSet() && approach.totalLanes.value == 0 &&
+               !approach.GetVehicleVolumeTimes().empty();
+    });
+    const bool needsLanes = std::ranges::any_of(
+        kJudgedByLanes, [&site](Warrant warrant) { return Includes(site, warrant); });
+    if (needsLanes && !withoutLanes.empty())
+        add("No lanes are entered for " + withoutLanes + " in Site Information: one is assumed.");
     if (const std::string without = site.ApproachesWithoutCounts(); !without.empty())
         add("No vehicles were counted on " + without + ".");
+    const int32_t hours = HoursCounted(site);
+    if (Includes(site, Warrant::One) && !rules.warrant1->HasEnoughHours(hours))
+        add("Vehicles were counted in " + std::to_string(hours) + " of the " +
+            std::to_string(rules.warrant1->GetHoursRequired()) + " hours that warrant 1 needs.");
     if (Includes(site, Warrant::Four) && !hasAny(&Approach::GetPedVolumeTimes))
         add("No pedestrians were counted on any approach.");
     if (Includes(site, Warrant::Three) && !hasAny(&Approach::GetDelayTimes))
@@ -94,8 +118,9 @@ std::string PageOf(const Intersection* intersection) {
     if (const std::string without = intersection->ApproachesWithoutPart(); !without.empty())
         page += "<tr><td colspan=5><b>The counts of " + without +
                 " are left out: \"Include\" is not ticked in Site Information.</b></td></tr>";
-    const std::string never = intersection->HasMajorStreet() ? NeverCounted(*intersection) : "";
-    if (!never.empty()) page += "<tr><td colspan=5>" + never + "</td></tr>";
+    const std::string missing =
+        intersection->HasMajorStreet() ? MissingInputs(*intersection, rules) : "";
+    if (!missing.empty()) page += "<tr><td colspan=5>" + missing + "</td></tr>";
     for (const WarrantRow& row : WarrantRows())
         if (rules.Has(row.warrant)) page += Block(row, rules, *intersection);
     return page;

@@ -196,6 +196,31 @@ TEST_F(Shell, ATableHasTheKeysAgainAfterACommandAndWhenItsPageComesBack) {
     }
 }
 
+TEST_F(Shell, TheStatusPageNamesTheInputsThatAVerdictLacks) {
+    const auto told = [&] {
+        document.FinishAnalysis();
+        QString text;
+        ForEachItem(frame.Tabs().GetSummaryView()->statusView->viewer->Document().Items(),
+                    [&](const HTMLItem& item) { text += item.text; });
+        return text.section("Warrant Status", 1).section("Warrant 1 -", 0, 0).toStdString();
+    };
+    EXPECT_THAT(told(), Not(AnyOf(HasSubstr("lanes"), HasSubstr("hours"))));
+    for (const int32_t bit : {kEastbound, kWestbound, kNorthbound}) // nobody comes westbound
+        Current().FindApproach(bit)->thruLanes.Set(0);
+    Current().approaches.GetAt(7)->include.value = -1; // unset, as a study file may leave it
+    auto& counts = Current().FindApproach(kEastbound)->vehicleVolumes;
+    counts.Remove(*counts.GetAt(3), true);
+    EXPECT_THAT(
+        told(),
+        AllOf(HasSubstr("No lanes are entered for EB, NB in Site Information: one is "
+                        "assumed."),
+              HasSubstr("Vehicles were counted in 7 of the 8 hours that warrant 1 needs.")));
+    for (const Warrant warrant :
+         {Warrant::One, Warrant::Two, Warrant::Three, Warrant::Seven, Warrant::Eight})
+        (Current().*RowOf(warrant).include).Set(0);
+    EXPECT_THAT(told(), Not(AnyOf(HasSubstr("lanes"), HasSubstr("hours"))));
+}
+
 TEST_F(Shell, AClickOnAStandardLeavesTheKeysWhereTheyWere) {
     WatchTextBoxes(*qApp);
     frame.show();
