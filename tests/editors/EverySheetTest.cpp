@@ -13,6 +13,7 @@
 #include "PonVolumeFrm.h"
 #include "ScriptedPrompts.h"
 #include "SheetFixture.h"
+#include "SheetNames.h"
 #include "TypedFields.h"
 #include <QComboBox>
 #include <random>
@@ -133,6 +134,12 @@ TEST_P(EverySheet, WakesOnAnotherIntersectionWhenItsFormerOneHasChanged) {
         form->SetNodeApproachNetwork(1, 0, &net);
         host.refresh = refresh;
     }
+}
+
+TEST_P(EverySheet, WhatANameChoosesStaysChosen) {
+    for (QWidget* child : form->findChildren<QWidget*>())
+        if (auto* sheet = dynamic_cast<TPropSheet*>(child))
+            ExpectNamesToChoose(*sheet, [this] { form->UpdateUI(); });
 }
 
 INSTANTIATE_TEST_SUITE_P(

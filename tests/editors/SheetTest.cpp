@@ -7,6 +7,7 @@
 #include "PonVolumeFrm.h"
 #include "ScriptedPrompts.h"
 #include "SheetFixture.h"
+#include "SheetNames.h"
 #include "StreetEdits.h"
 #include "TextBoxes.h"
 #include <QClipboard>
@@ -284,6 +285,15 @@ TEST_F(SheetTest, ColumnsFollowTheNode) {
     key = Key::Comma;
     form->FormKeyDown(key, Qt::ControlModifier); // clockwise from the west leg: north, then east
     EXPECT_EQ(main.opened.back(), (FakeMainWindow::Opened{cwLane, 1, 8, fvSidePanel}));
+}
+
+TEST_F(SheetTest, NamesOfMovementsLeadAlongTheirStreetInTheSameRow) {
+    const auto form = Open<TVolumeWnd>(1);
+    TPropSheet& sheet = form->GetPropSheet();
+    Go(sheet, Column(sheet, "EBL"), "Growth Factor");
+    ClickName(sheet, Column(sheet, "EBT"), 0);
+    EXPECT_EQ(main.opened.back(), (FakeMainWindow::Opened{cwVolume, 5, 0, fvFullScreen}));
+    EXPECT_EQ(main.cell.row, RowOf(sheet, "Growth Factor"));
 }
 
 TEST_F(SheetTest, LettersChangeSharing) {

@@ -4,6 +4,7 @@
 #include "PonTimingFrm.h"
 #include "ScriptedPrompts.h"
 #include "SheetFixture.h"
+#include "SheetNames.h"
 #include "SplitPicBox.h"
 
 namespace {
@@ -244,11 +245,10 @@ TEST_F(SheetTest, CopiedTimesStayWithTheirPhases) {
     for (const int phase : {1, 2, 4, 6, 8})
         Plan(1).GetPhaseObject(phase)->mPhaseMinGreen = 10 * phase;
     auto form = Open<TPhaseWnd>(1);
-    const int row = RowOf(form->GetPropSheet(), "Minimum Initial (s)");
-    form->GetPropSheet().SetSelection({1, row, 5, row});
+    Go(form->GetPropSheet(), 2, "Yellow Time (s)");
+    ClickName(form->GetPropSheet(), 0, RowOf(form->GetPropSheet(), "Minimum Initial (s)"));
     form->GetPropSheet().CopyBlock();
     form = Open<TPhaseWnd>(2);
-    Go(form->GetPropSheet(), 1, "Minimum Initial (s)");
     form->GetPropSheet().PasteBlock();
     for (const int phase : {2, 4, 6})
         EXPECT_EQ(Plan(2).GetPhaseObject(phase)->mPhaseMinGreen, 10 * phase) << phase;

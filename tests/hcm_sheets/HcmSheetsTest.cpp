@@ -4,6 +4,7 @@
 #include "HcmWindow.h"
 #include "PonPropForm.h"
 #include "Printer.h"
+#include "SheetNames.h"
 #include <QComboBox>
 #include <QTabBar>
 #include <random>
@@ -498,6 +499,10 @@ TEST_P(EveryHcmSheet, SurvivesExtremeEntries) {
         Open(kind);
         ASSERT_EQ(InFront(), kind);
     }
+}
+
+TEST_P(EveryHcmSheet, WhatANameChoosesStaysChosen) {
+    for (TPropSheet* sheet : Grids()) ExpectNamesToChoose(*sheet, [this] { window.DoUpdateUI(); });
 }
 
 INSTANTIATE_TEST_SUITE_P(
