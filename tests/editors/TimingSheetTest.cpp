@@ -6,6 +6,7 @@
 #include "SheetFixture.h"
 #include "SheetNames.h"
 #include "SplitPicBox.h"
+#include <QClipboard>
 
 namespace {
 
@@ -272,13 +273,23 @@ TEST_F(SheetTest, NodeSheetSetsSeveralNodesInOneStep) {
 }
 
 TEST_F(SheetTest, NodesExchangeTheirNumbersAfterAQuestion) {
-    ScriptedPrompts prompts{{mrNo}, {mrYes}};
+    ScriptedPrompts prompts{{mrNo}, {mrYes}, {mrYes}};
     const auto form = Open<TNodeEditWnd>(1);
     for (const char* number : {"9999", "0", "2"}) Enter(form->GetPropSheet(), 1, "Node #", number);
     EXPECT_FALSE(net.undoMang.CanUndo());
     Enter(form->GetPropSheet(), 1, "Node #", "2");
     EXPECT_EQ(net.NetNode(2)->mCNodePoint.x, 0);
     EXPECT_EQ(main.opened.back(), (FakeMainWindow::Opened{cwNodeEdit, 2, 0, fvUseCurrent}));
+
+    // Into all settings; the end of a street, which has the sheet's number by then, lacks most.
+    TPropSheet& sheet = form->GetPropSheet();
+    QString column = "22";
+    for (int row = 2; row < sheet.RowCount(); ++row)
+        column += sheet.RowInfo(row).RowLabel == "Coordination Mode:" ? "\nFloat" : "\n17";
+    QApplication::clipboard()->setText(column);
+    ClickName(sheet, 1, 0);
+    sheet.PasteBlock();
+    EXPECT_TRUE(net.NetNode(22)->IsSignal());
 }
 
 // Without one a signal's timings can't be exported.

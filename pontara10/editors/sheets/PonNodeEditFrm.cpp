@@ -104,7 +104,11 @@ SheetRows ResultRows(const NodeResults& results) {
 // ---- coordination ----
 
 bool AtCoordinatedSignal(Cell c) {
-    return !PlanOf(c).TimePlanControlTypeIsActuated();
+    return c.node->Plan() && !PlanOf(c).TimePlanControlTypeIsActuated();
+}
+
+bool HasCoordinationMode(Cell c) {
+    return AtCoordinatedSignal(c) && PlanOf(c).GetCoordinationMode() != cmNone;
 }
 
 RowStore UnlessLocked(SIM_DataTypeEnum item) {
@@ -156,7 +160,7 @@ SheetRow CoordinationModeRow(const TCTimePlan& plan) {
         .tip = "The coordination mode of the intersection.",
         .type = riCombo,
         .choices = {"Fixed", "Float"},
-        .where = [](Cell c) { return PlanOf(c).GetCoordinationMode() != cmNone; },
+        .where = HasCoordinationMode,
         .show = [](Cell c) { return static_cast<int>(PlanOf(c).GetCoordinationMode()); },
         .store = UnlessLocked(itCoordinationMode)};
     if (plan.GetCoordinationMode() == cmCustom) row.choices.push_back("Custom");
