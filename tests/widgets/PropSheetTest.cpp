@@ -269,6 +269,11 @@ TEST_F(PropSheetTest, TheWheelTurnsThroughChoicesOnlyWhereThePointerIsOnThem) {
         turn(*choices, {301, 200}, 80);
         EXPECT_EQ(choices->currentIndex(), chosen) << col;
     }
+    sheet.resize(700, 100);
+    GoTo(1, Lanes);
+    const int top = sheet.TopRow();
+    for (int step = 0; step < 8; ++step) turn(*sheet.viewport(), {302, 200}, -15);
+    EXPECT_EQ(sheet.TopRow(), top + 1) << "a swipe as long as one notch";
 }
 
 // The next number must not go into the first cell, which may be the intersection's own.

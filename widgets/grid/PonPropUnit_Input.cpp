@@ -10,6 +10,7 @@
 #include "PonPropUnit.h"
 #include "QPainterDevice.h"
 #include "StoredText.h"
+#include "WheelNotch.h"
 #include <algorithm>
 #include <cmath>
 #include <QApplication>
@@ -628,8 +629,8 @@ void TPropSheet::ModifyScrollBar(TScrollBarKind bar, TScrollCode code, int posit
 void TPropSheet::wheelEvent(QWheelEvent* event) {
     event->accept();
     mWheeledAt = event->globalPosition().toPoint();
-    if (event->angleDelta().y() != 0)
-        ModifyScrollBar(sbVertical, event->angleDelta().y() < 0 ? scLineDown : scLineUp, 0);
+    if (const int notch = WheelNotch(*event, *this))
+        ModifyScrollBar(sbVertical, notch < 0 ? scLineDown : scLineUp, 0);
 }
 
 void TPropSheet::TopLeftMovedNotify(const TGridLayout& layout) {
