@@ -71,10 +71,8 @@ void TfrmPontaraMain::BuildNodeLabel() {
     pnlIntersection->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     row->addWidget(pnlNode);
     row->addWidget(pnlIntersection, 1);
-    for (QLabel* label : {pnlNode, pnlIntersection}) {
+    for (QLabel* label : {pnlNode, pnlIntersection})
         label->setToolTip(Item("dxbIntSel")->ToolTip());
-        label->installEventFilter(this);
-    }
     pnlNodeIntersection->hide();
 }
 

@@ -13,9 +13,11 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QTest>
+#include <QTimer>
 
 namespace {
 
@@ -200,6 +202,19 @@ TEST_F(MainWindow, GoesToAnIntersectionByItsNumber) {
     EXPECT_EQ(window.DoGetCurrentI(), Stop);
     const QPoint middle = MapPanel().rect().center();
     EXPECT_NEAR(MapPanel().DPToLogPt({middle.x(), middle.y()}).x, 1900, MapPanel().GetScle());
+}
+
+TEST_F(MainWindow, AClickOnTheIntersectionsNameOpensTheListOnce) {
+    window.show();
+    int opened = 0;
+    QTimer closing;
+    closing.callOnTimeout([&opened] {
+        if (QWidget* dialog = QApplication::activeModalWidget()) ++opened, dialog->close();
+    });
+    closing.start(0);
+    auto* name = window.findChild<QWidget*>("pnlNodeIntersection");
+    for (QLabel* label : name->findChildren<QLabel*>()) QTest::mouseClick(label, Qt::LeftButton);
+    EXPECT_EQ(opened, 2);
 }
 
 TEST_F(MainWindow, ResultsOnTheMapGoTogether) {
