@@ -38,6 +38,7 @@ void TfrmVerSource::Create() {
         return Inform("The Version Source Name of [" + name + "] already exists.");
     dmData.DoCreateNewVersionSource(name);
     FillList();
+    lbSource->setCurrentRow(lbSource->count() - 1); // it was made to be used
 }
 
 void TfrmVerSource::Delete() {

@@ -11,7 +11,7 @@ class TfrmVerSource : public TBaseForm {
 public:
     TfrmVerSource(QWidget* owner, TdmData& module);
 
-    Id FSelectedVersion = 0; // the one last clicked
+    Id FSelectedVersion = 0; // the one last clicked or made
     QListWidget* lbSource;
     QLineEdit* edName = TextBox(50);
     QPushButton *btnCreate, *btnDelete;

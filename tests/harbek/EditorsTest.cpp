@@ -137,7 +137,6 @@ TEST_F(TripEditors, ARateOfOtherLandUsesChangesOnlyAfterAQuestion) {
     EXPECT_EQ(dm.OthersChangedBy(evening, office2), 0) << "they use its equation";
     evening.Intercept += 1;
     EXPECT_EQ(dm.OthersChangedBy(evening, office2), 1);
-    dm.DoCreateNewVersionSource("Ours");
 
     TfrmLandUse landUse(nullptr, dm, office2);
     landUse.dbGrid->setCurrentIndex(landUse.dbGrid->model()->index(0, 1));
@@ -147,7 +146,11 @@ TEST_F(TripEditors, ARateOfOtherLandUsesChangesOnlyAfterAQuestion) {
         editor.btnCreate->click();
         editor.edAvgRate->SetValue(12.1);
         editor.btnCreate->click();
-        Pick(editor.cbVersion, "Ours");
+        InNext<TfrmVerSource>([](TfrmVerSource& sources) {
+            sources.edName->setText("Ours");
+            sources.btnCreate->click(); // which is chosen then
+        });
+        editor.btnVerSource->click();
         editor.btnCreate->click();
     });
     landUse.btnCreate->click();
