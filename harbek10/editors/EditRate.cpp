@@ -182,7 +182,9 @@ bool TfrmEditRate::SaveRate() {
         return false;
     }
     if (!MayChange(dmData.OthersChangedBy(rate, FLandUseID))) return false;
-    if (dmData.DoUpdateCustomRate(rate) <= 0) return false;
+    const Id id = dmData.DoUpdateCustomRate(rate);
+    if (id <= 0) return false;
+    saved.push_back(id);
     Inform("Custom rate has been created or updated to current settings.");
     return true;
 }

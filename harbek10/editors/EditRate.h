@@ -15,6 +15,7 @@ public:
 
     NameBox *cbDOW = new NameBox, *cbPeriod = new NameBox, *cbVersion = new NameBox;
     QPushButton *btnVerSource, *btnCreate = nullptr;
+    std::vector<Id> saved; // the rates that it has stored, in this order
 
 protected:
     // for a land use, 0 for a new one

@@ -242,11 +242,34 @@ void TfrmLandUse::EditRate() {
                      .UnitID = FUnitID,
                      .DistIn = 50,
                      .DistOut = 50};
-    const Id last = dmData.Int("SELECT max(RateID) FROM Rate");
-    TfrmEditRate(this, dmData, FLandUseID, row ? RateOfRow(*row) : blank).exec();
+    TfrmEditRate editor(this, dmData, FLandUseID, row ? RateOfRow(*row) : blank);
+    editor.exec();
     RefetchRates();
-    for (const SqlRow& rate : dbGrid->Rows()) // a new one was made for this land use
-        if (rate.Int("RateID") > last) PostCell(rate, "Selected", Id{1});
+    UseRates(editor.saved, row && !row->Int("Selected") ? row->Int("RateID") : 0);
+}
+
+void TfrmLandUse::UseRates(const std::vector<Id>& saved, Id corrected) {
+    const auto timeOf = [](const SqlRow& rate) {
+        return TimeSlot{rate.Int("DOWID"), rate.Int("PeriodID")};
+    };
+    std::map<TimeSlot, SqlRow> chosen;
+    for (const SqlRow& rate : dbGrid->Rows())
+        if (rate.Int("Selected")) chosen.emplace(timeOf(rate), rate);
+    for (const Id id : saved) {
+        dbGrid->Locate(id);
+        const SqlRow rate = dbGrid->Current().value();
+        if (const auto former = chosen.find(timeOf(rate)); former != chosen.end()) {
+            if (id == corrected) continue;
+            if (!dmData.DoIsITE(former->second.Int("VersionID")))
+                for (const char* field : {"AdjFactor", "UseEquation"})
+                    PostCell(rate, field, former->second[field]);
+        }
+        PostCell(rate, "Selected", Id{1});
+    }
+    // none, so that "Accept" reminds of the times that still wait
+    if (chosen.empty() && dmData.Int("SELECT 1 FROM " + table->name +
+                                     " GROUP BY DOWID, PeriodID HAVING NOT max(Selected)"))
+        dmData.DoClearAllRates(*table);
     dbGrid->Reload();
 }
 

@@ -42,6 +42,8 @@ private:
     std::vector<RateChoice> SelectedRates() const;
 
     void EditRate();
+    // that were stored for this land use; one that was only corrected pushes out no other
+    void UseRates(const std::vector<Id>& saved, Id corrected);
     void DeleteRate();
     void ShowRateGraph();
 

@@ -47,6 +47,23 @@ TEST_F(TripEditors, ALandUseWithoutCatalogueRatesGetsTheUsersOwn) {
     // 3.845 x 12.7 x 1.25 = 61.04
     EXPECT_EQ(dm.DoCalcTrips(LandUse("OFFICE 1"), kEvening), (TripCount{61, 23, 38}));
     EXPECT_EQ(dm.Text("SELECT ICGroupName || DistOut FROM vw_ProjectRate"), "Office63");
+
+    TfrmLandUse next(nullptr, dm, 0); // whose rates are known, and not chosen
+    Pick(next.cbITE, "710");
+    Pick(next.cbUnits, "1000 Sq. Ft. Floor Area");
+    next.edSize->SetValue(100);
+    next.btnRates->click();
+    Answer({mrOk, mrOk});
+    InNext<TfrmEditRate>([](TfrmEditRate& editor) {
+        Pick(editor.cbPeriod, "AM Peak Hour of Adjacent Street Traffic");
+        editor.btnCreate->click();
+    });
+    next.btnCreate->click();
+    next.accept(); // not without the evening's trips
+    EXPECT_THAT(prompts.asked.back(), HasSubstr("At least one of the listed rates"));
+    next.btnCheck->click();
+    next.accept();
+    EXPECT_EQ(dm.DoCalcTrips(next.FLandUseID, kEvening).total, 100);
 }
 
 TEST_F(TripEditors, ALandUseKeepsOneRateForEachTime) {
@@ -73,6 +90,18 @@ TEST_F(TripEditors, ALandUseKeepsOneRateForEachTime) {
     EXPECT_EQ(dm.Text("SELECT group_concat(RateID) FROM (SELECT RateID FROM rlRate ORDER BY 1)"),
               "1,3");
     EXPECT_EQ(dm.DoGetPassByAmount(form.FLandUseID, kEvening), 0.25);
+
+    TfrmLandUse own(nullptr, dm, form.FLandUseID);
+    own.edSize->SetValue(10);
+    Edit(own.dbGrid, 2, kFactor, "1.5"); // of the published rate alone
+    Answer({mrOk});
+    InNext<TfrmEditRate>([](TfrmEditRate& editor) {
+        editor.edAvgRate->SetValue(4);
+        editor.btnCreate->click();
+    });
+    own.btnCreate->click();
+    own.accept();
+    EXPECT_EQ(dm.DoCalcTrips(form.FLandUseID, kEvening).total, 40);
 }
 
 TEST_F(TripEditors, EditingALandUseKeepsItsNameFactorAndPassBy) {
@@ -159,6 +188,26 @@ TEST_F(TripEditors, ARateOfOtherLandUsesChangesOnlyAfterAQuestion) {
                                                     HasSubstr("has been created")));
     EXPECT_EQ(dm.DoCalcTrips(office, daily).total, 1340);
     EXPECT_EQ(dm.DoCalcTrips(office2, daily).total, 1724); // 12.1 x 142.5
+
+    Rate known = RateOfRow(
+        dm.Query("SELECT * FROM Rate WHERE TitleID = 820 AND PeriodID = ?", kEvening.period).at(0));
+    known.VersionID = kUserVersion;
+    dm.StoreCustomRate(known);
+    TfrmLandUse shops(nullptr, dm, market2);
+    shops.dbGrid->setCurrentIndex(shops.dbGrid->model()->index(2, 1));
+    prompts.answers = {{mrNone}, {mrOk}, {mrOk}};
+    InNext<TfrmEditRate>([](TfrmEditRate& editor) {
+        editor.edInter->SetValue(3);
+        editor.btnCreate->click();
+        Pick(editor.cbVersion, "USER");
+        editor.btnCreate->click();
+    });
+    shops.btnCreate->click();
+    shops.dbGrid->setCurrentIndex(shops.dbGrid->model()->index(2, 1));
+    InNext<TfrmEditRate>([](TfrmEditRate& editor) { editor.btnCreate->click(); });
+    shops.btnCreate->click(); // the former one, which stays unused
+    shops.accept();
+    EXPECT_EQ(dm.DoCalcTrips(market2, kEvening).total, 482); // 1.25 x exp(0.71 ln(64.25) + 3)
 
     TfrmPassBy passBy(nullptr, dm, market2);
     passBy.dbgPass->setCurrentIndex(passBy.dbgPass->model()->index(0, 1));
