@@ -51,11 +51,11 @@ void TfrmPassBy::EditRate() {
                  {row->Int("DOWID"), row->Int("PeriodID")},
                  row->Real("PassBy"),
                  Narrow<int>(row->Int("Studies"))};
-    const Id last = dmData.Int("SELECT max(PassByID) FROM HarbekData_PassBy");
-    TfrmEditPassBy(this, dmData, FLandUseID, start).exec();
+    TfrmEditPassBy editor(this, dmData, FLandUseID, start);
+    editor.exec();
     Fill(dmData.conSqlite.Query("SELECT PassByID FROM " + table->name + " WHERE Selected"));
-    for (const SqlRow& row : dbgPass->Rows())
-        if (row.Int("PassByID") > last) Use(row, true); // it was made for this land use
+    for (const Id rate : editor.saved) // for this land use
+        if (dbgPass->Locate(rate)) Use(*dbgPass->Current(), true);
     dbgPass->Reload();
 }
 
@@ -114,6 +114,7 @@ bool TfrmEditPassBy::SaveRate() {
     const Id existing = dmData.DoCheckForExistingPassByRate(rate);
     existing < 0 ? dmData.DoAddCustomPassByRate(rate)
                  : dmData.DoUpdateCustomPassByRate(existing, rate);
+    saved.push_back(dmData.DoCheckForExistingPassByRate(rate));
     return true;
 }
 

@@ -279,6 +279,16 @@ TEST_F(TripEditors, AnOwnPassByRateLeavesWhatWasTicked) {
     InNext<TfrmEditPassBy>([](TfrmEditPassBy&) {});
     form.btnCreate->click();
     EXPECT_FALSE(form.dbgPass->Rows().at(0).Int("Selected"));
+
+    dm.DoInsertPassByRecord({820, kUserVersion, kEvening, 0.2}); // in an earlier project
+    InNext<TfrmEditPassBy>([](TfrmEditPassBy& editor) {
+        Pick(editor.cbDOW, "Weekday");
+        Pick(editor.cbPeriod, "PM Peak Hour of Adjacent Street Traffic");
+        editor.edRate->SetValue(0.4);
+        editor.btnCreate->click();
+    });
+    form.btnCreate->click();
+    EXPECT_TRUE(form.dbgPass->Rows().at(1).Int("Selected"));
 }
 
 TEST_F(TripEditors, ADateIsTakenAsItIsTyped) {
