@@ -164,6 +164,28 @@ TEST_F(Sidewalks, BicyclesOfBothEditions) {
     EXPECT_EQ(laneOf(SIM_HCM6thBicycle(), false).mBicycleLOS, "A");
 }
 
+// Nobody drives, so both streets have their minimum green of 16 s, and 4 s to clear.
+TEST_F(Sidewalks, CyclistsWaitForAnActuatedSignalsAverageCycle) {
+    for (const int longest : {35, 70}) {
+        Change([&] {
+            ForEachLaneGroup(Node(), [](TCLaneGroup& group) { group.mLaneGroupVolume = 0; });
+            build.Timing(1, ACTUATED_CONTROLLER_TYPE, 0,
+                         {{2, longest}, {4, longest}, {6, longest}, {8, longest}});
+            for (const int phase : {2, 4, 6, 8}) {
+                Node().Plan()->GetCPhaseObject(phase)->mPhaseRecall = MIN_RECALL;
+                Node().Plan()->GetCPhaseObject(phase)->mPhaseMinGreen = 160;
+            }
+        });
+        Leg(EB).mBicycleFlowRate = 100;
+        SIM_HCM6thBicycle cyclists;
+        ASSERT_TRUE(cyclists.ReadBikeParameters(Drawn()) && cyclists.Calculate(Drawn()));
+        EXPECT_EQ(cyclists.mBicycleLanes[EB].mBicycleLaneCapacity, 800)
+            << longest; // 2000 x 16 / 40
+        // 20 x 0.6^2 / (1 - 100 / 2000)
+        EXPECT_NEAR(cyclists.mBicycleLanes[EB].mBicycleDelay, 7.579, 0.001) << longest;
+    }
+}
+
 // At a T both crosswalks over the main street walk with the side street's green, whichever side
 // that is on, and cyclists on the main street pass the side street's width.
 TEST(TeeSidewalks, CrossWithWhoeverDoesNotDriveOverThem) {

@@ -1,5 +1,5 @@
 #include "BicycleCalc.h"
-#include "PonApproachsUnit.h"
+#include "PonNodeSUnit.h"
 #include "PonSignalUnit.h"
 #include "SidewalkInputs.h"
 
@@ -132,7 +132,8 @@ template <class E> void BicycleCalc<E>::ClearBikeResults(const TSignalized* sign
 
 template <class E> bool BicycleCalc<E>::Calculate(const TSignalized* signal) {
     ClearBikeResults(signal);
-    const int cycle = signal ? WholeCycleSeconds(*signal->mTCNode) : 0;
+    const TSTimePlan* plan = signal ? AsSignal(signal->mTCNode)->SPlan() : nullptr;
+    const double cycle = plan ? plan->GetAvarageActCycle() / 10.0 : 0; // as the greens are averages
     if (cycle <= 0) return false;
     for (const auto& link : signal->mNodeLinks) {
         const TSLaneGroup* main = MainLaneGroup(link.get());

@@ -329,7 +329,8 @@ void PedCalcBase::CalculateScore(Crosswalk& crosswalk, double cycle, const TLink
 bool PedCalcBase::Calculate(const TSignalized* signal) {
     ClearPedResults(signal);
     if (!ReadPedParameters(signal)) return false;
-    const int cycle = WholeCycleSeconds(*signal->mTCNode);
+    const TCTimePlan* plan = signal->mTCNode->Plan();
+    const int cycle = plan ? Round(plan->mTimePlanCycle / 10.0) : 0;
     if (cycle <= 0) return false;
     for (const auto& link : signal->mNodeLinks) {
         if (!link) continue;

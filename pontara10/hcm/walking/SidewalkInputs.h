@@ -95,10 +95,6 @@ inline bool AreOneStreet(const TCApproach& approach, int other) {
     return ahead.RunsWith(*ahead.OpposingGroup());
 }
 
-inline int WholeCycleSeconds(const TCNode& signal) {
-    return signal.Plan() ? Round(signal.Plan()->mTimePlanCycle / 10.0) : 0;
-}
-
 // How likely people are to wait for their signal, by their delay in seconds.
 inline const char* ComplianceCode(double delay) {
     if (delay > 30) return "Poor";
