@@ -272,6 +272,53 @@ TEST_F(Crossings, WhoIsHeldUpOnAnIslandAfterAReleaseGetsAnother) {
     EXPECT_GE(TickUntil([&] { return !car.IsOnIsland(); }, 50), 0);
 }
 
+// He has left his link before its stop bar, and turns at its end.
+TEST_F(Crossings, WhoIsOnAnIslandCountsForTheTurnThatHeMakes) {
+    constexpr int kNext = 7;
+    for (const int channel : {1, 2, 3, 4}) {
+        SCOPED_TRACE(channel);
+        Build([&](NetworkBuilder& builder, TCNetwork&) {
+            builder.Stop(kNode, 0, 0);
+            builder.Signal(kNext, 900, 0);
+            builder.External(2, -900, 0);
+            builder.External(3, 1800, 0);
+            builder.Street("Main Street", 30, {2, kNode, kNext, 3});
+            for (const auto& [node, x] : {std::pair{kNode, 0}, {kNext, 900}}) {
+                builder.External(10 + node, x, -900);
+                builder.External(20 + node, x, 900);
+                builder.Street("Cross Street", 30, {10 + node, node, 20 + node});
+            }
+            builder.Connect();
+            builder.Leg(kNode, "SB", {0, 0, true}, {1, 0}, {0, 0, true});
+            builder.Leg(kNext, "EB", {0, 0, true}, {1, 0}, {1, 0});
+            builder.Approach(kNext, "EB").mRightChannelType = uint8_t(channel);
+            builder.Approach(kNext, "EB").RightRadius = 70;
+        });
+        scheduler.bRecording = true;
+        TVehicle& car = Put("SB", {0, 10, 0, LN_LEFT_TURN});
+        car.mRoute.mDirections[2] = LN_RIGHT_TURN;
+        car.mRoute.mDirections[3] = LN_EXIT;
+        car.computeInternals();
+        int ticks = 0;
+        const auto hasPassedTheLine = [&] {
+            ticks += car.mNodeId == kNext || car.IsOnIsland();
+            return car.OnRTIPathLane() && !car.IsOnIsland();
+        };
+        ASSERT_GE(TickUntil(hasPassedTheLine, 1500), 0);
+        const TLink &link = Link(kNext, "EB"), &next = *link.NextLinkByDirection(LN_RIGHT_TURN);
+        for (const auto* counted : {&link.mDirectionsStatInfo[LN_RIGHT_TURN],
+                                    &link.mChangeDirectionsStatInfo[LN_LEFT_TURN][LN_RIGHT_TURN],
+                                    &link.mLanesStatInfo[1]}) {
+            const TIntvlStatInfo& record = (*counted)->Record(0);
+            EXPECT_EQ(record.mIntvlTime, ticks);
+            EXPECT_EQ(std::pair(record.mEnteredVehsNumber, record.mExitedVehsNumber),
+                      std::pair(1.0, 1.0));
+        }
+        EXPECT_EQ(next.mDirectionsStatInfo[LN_THRU]->Record(0).mIntvlTime, 0);
+        EXPECT_EQ(next.mDirectionsStatInfo[LN_THRU]->Record(0).mCurVehsNumber, 1);
+    }
+}
+
 TEST_F(Crossings, TheirTurnIsPlayedBackUnlessItCannotBe) {
     BuildTwoWayStop();
     Node().mCurApproachToApprove = 3;

@@ -166,7 +166,7 @@ bool TVehicle::TryToEnter(bool traffic) {
 
 void TVehicle::RememberLinkLeft() {
     mLastNodeId = mNodeId;
-    mLastLinkId = mLinkId;
+    mLinkBeforeLastId = std::exchange(mLastLinkId, mLinkId);
     mLastDir = mRoute.mDirections[1];
     mLastLaneId = mLaneId;
     const TLane& lane = Link().Lane(mLaneId);
@@ -240,10 +240,16 @@ static void AddTickStatistics(const TVehicle& v, int interval, bool left, bool e
                       .tickJustEntered = entering,
                       .tickExitNet = left && v.mNew.mNodeId == 0,
                       .tickAddStop = v.mNew.mVehSpeed < v.motion.STOP_SPEED && !v.mStopped};
-    link.AddLinkVehicleStat(interval, tick,
-                            {.direction = v.RouteDirection(1),
-                             .lastLinkId = v.mLastLinkId,
-                             .lane = entering ? v.mNew.mLaneId : v.mLaneId});
+    if (v.IsOnIsland()) // has left its link, but waits for the turn at that link's end
+        v.PathSource().AddLinkVehicleStat(interval, tick,
+                                          {.direction = v.CurNodePathDirection(),
+                                           .lastLinkId = v.mLinkBeforeLastId,
+                                           .lane = v.CurNodePath()->mSourceLaneId});
+    else
+        link.AddLinkVehicleStat(interval, tick,
+                                {.direction = v.RouteDirection(1),
+                                 .lastLinkId = v.mLastLinkId,
+                                 .lane = entering ? v.mNew.mLaneId : v.mLaneId});
     if (v.mVehSpeed < v.motion.STOP_SPEED && !waiting && v.mNewVehFlags.Has(VF_LN_QUEUE))
         link.AddLaneQueue(interval, v.HeadedLane(),
                           {.frontToLinkEnd = link.mInputLinkLength - v.mVehLinkDistance,

@@ -1,5 +1,6 @@
 #pragma once
 #include "ISimWindow.h"
+#include "PonApproachIds.h"
 #include "SimLinkUnit.h"
 #include "VehicleFlags.h"
 #include "VehicleRoute.h"
@@ -248,6 +249,7 @@ public:
     // The link that it left last
     TLink* mPrevLink = nullptr;
     int32_t mLastNodeId = 0, mLastLinkId = 0;
+    int32_t mLinkBeforeLastId = kPedApproach; // the approach that it came there by, or none
     int32_t mLastLaneId = -1, mLastMinDestLaneId = -1, mLastMaxDestLaneId = -1;
     DirectionEnum mLastDir = LN_NONE;
 
