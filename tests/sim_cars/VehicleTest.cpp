@@ -5,7 +5,30 @@
 namespace quillon {
 namespace {
 
-using Vehicles = DrivingTest;
+class Vehicles : public DrivingTest {
+protected:
+    // Eastbound, two lanes lead into the only one behind the node.
+    void BuildWhereLanesBecomeOne() {
+        Build([](NetworkBuilder& builder, TCNetwork&) {
+            for (const auto& [node, x] : {std::pair{kNode, 0}, {7, 650}}) {
+                builder.Stop(node, x, 0);
+                builder.External(node + 1, x, -900);
+                builder.External(node + 2, x, 900);
+                builder.Street("Cross", 30, {node + 1, node, node + 2});
+            }
+            builder.External(2, -900, 0);
+            builder.External(3, 1800, 0);
+            builder.Street("Main", 30, {2, kNode, 7, 3});
+            builder.Connect();
+            for (const auto& [node, lanes] : {std::pair{kNode, 2}, {7, 1}}) {
+                builder.Leg(node, "EB", {1, 0}, {lanes, 0}, {0, 0, true});
+                builder.Bays(node, "EB", 100, 0);
+                builder.Control(node, "EB", UNSIGNAL_FREE);
+            }
+            builder.Leg(kNode, "SB", {0, 0, true}, {1, 0}, {0, 0, true});
+        });
+    }
+};
 
 // Driver 4 at 40 ft/s wants 140 + 30 x 106 / 441 = 147.2 hundredths of a second, which are 58.9 ft.
 TEST_F(Vehicles, FollowAndStopByTheirLaws) {
@@ -219,23 +242,7 @@ TEST_F(Vehicles, AreLetIntoAFullLaneBeforeNewcomersEnterIt) {
 }
 
 TEST_F(Vehicles, LineUpBeforeTheNodeWhereTheirLanesBecomeOne) {
-    Build([](NetworkBuilder& builder, TCNetwork&) {
-        for (const auto& [node, x] : {std::pair{kNode, 0}, {7, 900}}) {
-            builder.Stop(node, x, 0);
-            builder.External(node + 1, x, -900);
-            builder.External(node + 2, x, 900);
-            builder.Street("Cross", 30, {node + 1, node, node + 2});
-        }
-        builder.External(2, -900, 0);
-        builder.External(3, 1800, 0);
-        builder.Street("Main", 30, {2, kNode, 7, 3});
-        builder.Connect();
-        for (const auto& [node, lanes] : {std::pair{kNode, 2}, {7, 1}}) {
-            builder.Leg(node, "EB", {1, 0}, {lanes, 0}, {0, 0, true});
-            builder.Bays(node, "EB", 100, 0);
-            builder.Control(node, "EB", UNSIGNAL_FREE);
-        }
-    });
+    BuildWhereLanesBecomeOne();
     for (const double ahead : {50.0, 200.0, 350.0, 500.0}) { // the second one is faster
         scheduler.ClearVehs();
         const TVehicle& first = Put("EB", {1, 1500 - ahead, 250, LN_THRU, 0});
@@ -246,6 +253,29 @@ TEST_F(Vehicles, LineUpBeforeTheNodeWhereTheirLanesBecomeOne) {
         for (int tick = 0; tick < 30; ++tick, Tick()) watch();
         ASSERT_EQ(first.CurNodePath()->mDestinLaneId, second.CurNodePath()->mDestinLaneId);
         EXPECT_THAT(watch.collisions, testing::IsEmpty()) << ahead;
+    }
+}
+
+// One stands beside another whose lane he needs for his next turn. Somebody from the side street
+// has waited longest for the place beyond the node.
+TEST_F(Vehicles, ThatMustChangeLanesAtTheLineHoldUpNobodyElse) {
+    constexpr int kCar = 0, kTruck = 3;
+    BuildWhereLanesBecomeOne();
+    for (const auto& [type, behind] : {std::pair{kCar, 100}, {kCar, 0}, {kTruck, 0}}) {
+        scheduler.ClearVehs();
+        TVehicle& strays =
+            Put("EB", {.lane = 2, .beforeStopBar = 10.0 + behind, .speed = 0, .type = type});
+        strays.mRoute.mDirections[2] = LN_LEFT_TURN;
+        strays.computeInternals();
+        strays.mVehFlags += VF_APPROVED_1;
+        const TVehicle& beside = Put("EB", {1, 10, 0});
+        TVehicle& longest = Put("SB", {0, 10, 0, LN_LEFT_TURN});
+        longest.mGreenReact = scheduler.NetworkTime() - 1300;
+        longest.mVehFlags += VF_WAITS_FOR_STREET;
+        const auto haveEntered = [&] {
+            return HasEntered(strays) && HasEntered(beside) && HasEntered(longest);
+        };
+        EXPECT_GE(TickUntil(haveEntered), 0) << type << ' ' << behind;
     }
 }
 

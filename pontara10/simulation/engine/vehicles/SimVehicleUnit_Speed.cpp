@@ -178,12 +178,14 @@ private:
     }
 
     // Where another lane leads into the same one beyond the node: at the stop bar it must be behind
-    // whoever is ahead of it there.
+    // whoever is ahead of it there and doesn't stand to change lanes.
     bool MergeInNode() {
         if (step != 1 || toIsland || toNode >= look || !v.RouteStepIsApproved(1)) return true;
         const RoutePosition beyond = v.GetRouteLinkPosition(2);
         for (const TVehicle* other = v.mNextVeh; other && beyond.link; other = other->mNextVeh) {
-            if (other->mLaneId == at.lane || !other->RouteStepIsApproved(1)) continue;
+            if (other->mLaneId == at.lane || !other->RouteStepIsApproved(1) ||
+                other->StandsForLane())
+                continue;
             const RoutePosition theirs = other->GetRouteLinkPosition(2);
             if (theirs.link != beyond.link || theirs.lane != beyond.lane) continue;
             const double room =
@@ -334,7 +336,7 @@ static bool IsInQueue(const TVehicle& v) {
 void TVehicle::Simulate() {
     if (!IsOnLane()) return;
     const TLink& link = Link();
-    if (mVehSpeed == 0 && mVehFlags.Has(VF_LC_MAND)) WaitForLane();
+    if (StandsForLane()) WaitForLane();
     mNew = *this;
     mNewVehFlags = mVehFlags;
     if (!IsTurn(mRoute.mDirections[1])) mNewVehFlags += VF_APPROVED_1;
@@ -352,7 +354,11 @@ void TVehicle::Simulate() {
     if (!mWait_RT_Stopbar)
         mNew.mVehLinkDistance = mVehLinkDistance + (mVehSpeed + mNew.mVehSpeed) / 20;
 
-    if (mNew.mVehSpeed == 0) mNewVehFlags -= VF_COND_APPROVED_1;
+    if (mNew.mVehSpeed == 0) {
+        mNewVehFlags -= VF_COND_APPROVED_1;
+        // it would hold up whoever has to let it into the other lane
+        if (mNewVehFlags.Has(VF_LC_MAND)) mNewVehFlags.UnApproveFrom(1);
+    }
     if (mVehSpeed - motion.NORMAL_DECEL / 2 > mNew.mVehSpeed || mNew.mVehSpeed < motion.STOP_SPEED)
         mNewVehFlags += VF_BREAK;
     else
