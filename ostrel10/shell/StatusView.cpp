@@ -87,17 +87,19 @@ std::string MissingInputs(const Intersection& site, const WarrantRuleSet& rules)
         }) != nullptr;
     };
     const std::string withoutLanes = site.NamesOf([](const Approach& approach) {
-        return approach.include.IsSet() && approach.totalLanes.value == 0 &&
-               !approach.GetVehicleVolumeTimes().empty();
+        const bool hasLanes = approach.leftLanes.value || approach.thruLanes.value ||
+                              approach.rightLanes.value; // also of movements that are left out
+        return approach.include.IsSet() && !hasLanes && !approach.GetVehicleVolumeTimes().empty();
     });
     const bool needsLanes = std::ranges::any_of(
         kJudgedByLanes, [&site](Warrant warrant) { return Includes(site, warrant); });
     if (needsLanes && !withoutLanes.empty())
         add("No lanes are entered for " + withoutLanes + " in Site Information: one is assumed.");
-    if (const std::string without = site.ApproachesWithoutCounts(); !without.empty())
-        add("No vehicles were counted on " + without + ".");
+    const std::string withoutCounts = site.ApproachesWithoutCounts();
+    if (!withoutCounts.empty()) add("No vehicles were counted on " + withoutCounts + ".");
     const int32_t hours = HoursCounted(site);
-    if (Includes(site, Warrant::One) && !rules.warrant1->HasEnoughHours(hours))
+    const bool saidAbove = hours == 0 && !withoutCounts.empty();
+    if (Includes(site, Warrant::One) && !rules.warrant1->HasEnoughHours(hours) && !saidAbove)
         add("Vehicles were counted in " + std::to_string(hours) + " of the " +
             std::to_string(rules.warrant1->GetHoursRequired()) + " hours that warrant 1 needs.");
     if (Includes(site, Warrant::Four) && !hasAny(&Approach::GetPedVolumeTimes))

@@ -215,6 +215,16 @@ TEST_F(Shell, TheStatusPageNamesTheInputsThatAVerdictLacks) {
         AllOf(HasSubstr("No lanes are entered for EB, NB in Site Information: one is "
                         "assumed."),
               HasSubstr("Vehicles were counted in 7 of the 8 hours that warrant 1 needs.")));
+    Approach& side = *Current().FindApproach(kNorthbound);
+    side.rightLanes.Set(1);
+    side.includedMovements.Set(kLeft | kThrough);
+    EXPECT_THAT(told(), HasSubstr("for EB in Site")) << "the side street's lane is entered";
+    while (counts.GetCount() > 0) counts.Remove(*counts.GetAt(0), true);
+    Current().FindApproach(kEastbound)->thruLanes.Set(1);
+    EXPECT_THAT(told(), AllOf(HasSubstr("counted on EB, SB."), Not(HasSubstr("hours"))));
+    for (const int32_t bit : {kEastbound, kSouthbound})
+        Current().FindApproach(bit)->thruLanes.Set(0);
+    EXPECT_THAT(told(), HasSubstr("counted in 0 of the 8 hours"));
     for (const Warrant warrant :
          {Warrant::One, Warrant::Two, Warrant::Three, Warrant::Seven, Warrant::Eight})
         (Current().*RowOf(warrant).include).Set(0);
