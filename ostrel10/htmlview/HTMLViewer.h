@@ -72,6 +72,7 @@ protected:
     void mouseMoveEvent(QMouseEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
+    void ScrollIntoView(const QRect& box); // of the viewport; its top, where it is too high
 
 private:
     struct Control {

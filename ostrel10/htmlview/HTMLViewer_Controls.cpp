@@ -167,13 +167,14 @@ bool HTMLViewer::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::FocusOut) {
         if (IsTextBox(control->input.type)) Notify(control->window);
     } else if (reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason) {
-        // bring it into view
-        const QRect box = control->window->geometry();
-        const int beyond =
-            std::min(box.top(), std::max(box.bottom() + 1 - viewport()->height(), 0));
-        verticalScrollBar()->setValue(Offset().y() + beyond);
+        ScrollIntoView(control->window->geometry());
     }
     return false;
+}
+
+void HTMLViewer::ScrollIntoView(const QRect& box) {
+    const int beyond = std::min(box.top(), std::max(box.bottom() + 1 - viewport()->height(), 0));
+    verticalScrollBar()->setValue(Offset().y() + beyond);
 }
 
 // ---- forms ----

@@ -112,6 +112,9 @@ BoundPage::BoundPage(COstrelDoc& document, const char* page, QWidget* parent)
 QWidget* BoundPage::CreateGrid(QWidget* page) {
     auto* grid = new CGridCtrl(page);
     grid->SetWheelNeedsFocus(true);
+    grid->OnScrollIntoView = [this, grid](const QRect& cell) {
+        ScrollIntoView(cell.translated(grid->viewport()->mapTo(viewport(), QPoint())));
+    };
     return grid;
 }
 

@@ -238,7 +238,9 @@ void CGridCtrl::EndEdit() {
     const auto cell = std::exchange(edited, std::nullopt);
     const QWidget* keys = window()->focusWidget(); // hasFocus() is false behind another window
     if (!keys || keys == editor) setFocus();
-    editor->setFocusProxy(this); // a page that comes back asks for who had the keys there
+    // A page that comes back gives the keys to whoever had them last, which may be this hidden
+    // editor.
+    editor->setFocusProxy(this);
     editor->hide();
     if (cell) Enter(cell->Y, cell->X, StoredText(editor->text()));
 }
@@ -319,6 +321,13 @@ bool CGridCtrl::focusNextPrevChild(bool next) {
         return TStringGrid2::focusNextPrevChild(next);
     FocusCellAt(col, row, true);
     return true;
+}
+
+void CGridCtrl::ScrollIntoView(TGridCoord cell) {
+    TStringGrid2::ScrollIntoView(cell);
+    const QRect place = CellRect(cell.X, cell.Y);
+    const bool byMouse = FGridState != gsNormal; // the page stays under it
+    if (OnScrollIntoView && !byMouse && !place.isEmpty()) OnScrollIntoView(place);
 }
 
 void CGridCtrl::MouseDown(QMouseEvent& event) {

@@ -40,6 +40,8 @@ public:
     std::function<int(int row, int col)> OnEndEdit;
     std::function<int(int row, int col)> OnDelete; // 0 and above empties the cell
     bool holdsCounts = false;                      // a pasted "-" or "n/a" then empties its cell
+    // the cell that is typed in or moved to, in the viewport: a page around the grid may hide it
+    std::function<void(const QRect& cell)> OnScrollIntoView;
     // runs all changes of one command of the user's
     std::function<void(const std::function<void()>& changes)> InOneStep;
 
@@ -54,6 +56,7 @@ protected:
     bool IsTabStopCell(int col, int row) override { return CanSelectCell(col, row); }
     // Tab leads from cell to cell, and out of the table behind the last and before the first.
     bool focusNextPrevChild(bool next) override;
+    void ScrollIntoView(TGridCoord cell) override;
     void TopLeftMovedNotify(const TGridLayout&) override { EndEdit(); }
     void keyPressEvent(QKeyEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;

@@ -19,6 +19,7 @@
 #include <QDialog>
 #include <QLineEdit>
 #include <QRadioButton>
+#include <QScrollBar>
 #include <QTest>
 #include <QTimer>
 #include <QTreeWidget>
@@ -146,6 +147,35 @@ TEST_F(Views, TabLeadsFromCountToCountAndOutBehindTheLast) {
     type("3\t");
     EXPECT_EQ(Site().FindApproach(kNorthbound)->GetVolumeInHour(23 * kHour), 3);
     EXPECT_NE(view.focusWidget(), &grid);
+}
+
+TEST_F(Views, APageFollowsTheKeysInItsTableAndNothingElse) {
+    WarrantPageView view(doc, WarrantPages()[0]);
+    view.resize(1200, 600);
+    view.show();
+    auto& grid = *view.Viewer().FindControl<CGridCtrl>("vehVolumesGrid");
+    QScrollBar& page = *view.Viewer().verticalScrollBar();
+    const auto isSeen = [&grid] {
+        const QRect cell = grid.CellRect(grid.Col(), grid.Row());
+        return !cell.isEmpty() && grid.viewport()->visibleRegion().contains(cell.center());
+    };
+    grid.setFocus();
+    grid.FocusCellAt(10, kSeven, true);
+    for (const int key : {Qt::Key_Down, Qt::Key_7, Qt::Key_Tab, Qt::Key_Return, Qt::Key_Return}) {
+        page.setValue(0);
+        EXPECT_FALSE(isSeen()) << "before " << key;
+        QTest::keyClick(view.focusWidget(), static_cast<Qt::Key>(key));
+        EXPECT_TRUE(isSeen()) << "after " << key;
+    }
+    page.setValue(0);
+    doc.OnModelChanged();
+    doc.FinishAnalysis();
+    EXPECT_EQ(page.value(), 0) << "new results";
+    const QRect shown = grid.viewport()->visibleRegion().boundingRect();
+    const QPoint edge(grid.CellRect(3, grid.TopRow()).center().x(), shown.bottom());
+    QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, edge);
+    EXPECT_GT(grid.CellRect(grid.Col(), grid.Row()).bottom(), shown.bottom());
+    EXPECT_EQ(page.value(), 0) << "a click on a row that the page's edge cuts";
 }
 
 TEST_F(Views, TheNumberOfStudentsTakesASpreadsheetsCell) {

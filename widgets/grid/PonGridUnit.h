@@ -134,7 +134,7 @@ protected:
     void SetCurrentCell(int col, int row, bool moveAnchor, bool show);
     void SetAnchorCell(TGridCoord cell);
     void SetTopLeft(int left, int top);
-    void ScrollIntoView(TGridCoord cell);
+    virtual void ScrollIntoView(TGridCoord cell);
     void SyncCellEditor();
     TGridCoord LastTopLeftFor(TGridCoord cell) const;
     void SelectCells(const TGridRect& cells); // with the current cell at the top left
