@@ -111,6 +111,33 @@ TEST_F(Timing, DetectorPhasesAskFirst) {
     EXPECT_EQ(net.NetNode(1)->GetLG(4, LN_THRU)->mLGSwitchPhase, 0);
 }
 
+bool ComeToFront(QWidget& window) {
+    window.show();
+    window.activateWindow();
+    return QTest::qWaitForWindowActive(&window);
+}
+
+// A question that has a window, as the program's have.
+struct ShownPrompts : ScriptedPrompts {
+    using ScriptedPrompts::ScriptedPrompts;
+    int Message(const MessagePrompt& prompt) override {
+        QWidget box;
+        EXPECT_TRUE(ComeToFront(box));
+        return ScriptedPrompts::Message(prompt);
+    }
+};
+
+TEST_F(Timing, AQuestionLeavesTheKeysInItsSheet) {
+    ShownPrompts question{{mrCancel}};
+    ASSERT_TRUE(ComeToFront(*form));
+    sheet.setFocus();
+    Go(sheet, Column(sheet, "EBT"), "Detector Phases");
+    QTest::keyClicks(QApplication::focusWidget(), "6");
+    ClickName(sheet, 0, RowOf(sheet, "Yellow Time (s)"));
+    ASSERT_TRUE(question.answers.empty() && ComeToFront(*form));
+    EXPECT_EQ(QApplication::focusWidget(), &sheet);
+}
+
 TEST_F(Timing, LockedTimingsRefuseAllButLanesAndVolumes) {
     Go(nodeSheet, 1, "Lock Timings:");
     Press(Qt::Key_Space);

@@ -17,9 +17,11 @@ inline void ExpectNamesToChoose(TPropSheet& sheet, const std::function<void()>& 
             const bool isMovement = col > 0 && sheet.GetColDirection(col) != 0;
             if (isMovement || sheet.CellRect(col, row).isEmpty()) continue;
             sheet.FocusCellAt(1, 2, true);
-            ClickName(sheet, col, row);
+            const QPoint name = sheet.CellRect(col, row).center();
+            QTest::mousePress(sheet.viewport(), Qt::LeftButton, {}, name);
             const TGridRect chosen = sheet.GetSelection();
             refill();
             EXPECT_EQ(sheet.GetSelection(), chosen) << col << ", " << row;
+            QTest::mouseRelease(sheet.viewport(), Qt::LeftButton, {}, name);
         }
 }

@@ -213,7 +213,7 @@ void TPropSheet::PlaceInput() {
 
 // Only within the sheet: a refill while the user works in another window leaves the focus there.
 void TPropSheet::FocusInput(QWidget* control) {
-    if (HasFocus() && IsActiveGrid() && isVisible() && !control->hasFocus()) control->setFocus();
+    if (FHasFocus && IsActiveGrid() && isVisible() && !control->hasFocus()) control->setFocus();
 }
 
 void TPropSheet::HideInputs(const QWidget* except) {
@@ -575,6 +575,8 @@ bool TPropSheet::SelectByHeader(TGridCoord cell) {
     if (lastCol < 1 || lastRow < 1) return true;
     SelectCells({std::max(cell.X, 1), std::max(cell.Y, 1), cell.X > 0 ? cell.X : lastCol,
                  cell.Y > 0 ? cell.Y : lastRow});
+    // A movement's name leads to the next intersection, where the cursor stays in its row.
+    if (cell.X == 0 || GetColDirection(cell.X) == 0) CanSelectCell(Col(), Row());
     return true;
 }
 

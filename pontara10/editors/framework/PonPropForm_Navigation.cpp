@@ -124,11 +124,9 @@ void TPropForm::OpenNeighbour(int approach, int direction) {
 
 void TPropForm::PropMouseClick(int col, int row, int button) {
     SaveData();
-    const bool isHeading = row == 0 && col >= 1 && col < mPropSheet->ColCount();
-    const int direction = isHeading ? mPropSheet->GetColDirection(col) : 0;
-    // a name has chosen the cells that it stands for
-    if (button == 0 && direction == 0) CellSelected(mPropSheet->Col(), mPropSheet->Row());
-    if (!Node() || direction == 0) return;
+    if (!Node() || row != 0 || col < 1 || col >= mPropSheet->ColCount()) return;
+    const int direction = mPropSheet->GetColDirection(col);
+    if (direction == 0) return;
     listBoxDir = mPropSheet->GetColApproachId(col);
     if (button == 1) ShowRealignList();
     if (button == 0) OpenNeighbour(listBoxDir, direction);
