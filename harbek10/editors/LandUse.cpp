@@ -242,13 +242,20 @@ void TfrmLandUse::EditRate() {
                      .UnitID = FUnitID,
                      .DistIn = 50,
                      .DistOut = 50};
-    TfrmEditRate editor(this, dmData, FLandUseID, row ? RateOfRow(*row) : blank);
+    const Rate start = row ? RateOfRow(*row) : blank;
+    TfrmEditRate editor(this, dmData, FLandUseID, start);
     editor.exec();
     RefetchRates();
-    UseRates(editor.saved, row && !row->Int("Selected") ? row->Int("RateID") : 0);
+    UseRates(editor.saved, start, row && !row->Int("Selected") ? row->Int("RateID") : 0);
 }
 
-void TfrmLandUse::UseRates(const std::vector<Id>& saved, Id corrected) {
+// Its equation then came along from the rate that the editor began with.
+static bool OnlyAverageWasTyped(const Rate& rate, const Rate& start) {
+    return rate.AvgRate != start.AvgRate && rate.EqTypeID == start.EqTypeID &&
+           rate.Coefficient == start.Coefficient && rate.Intercept == start.Intercept;
+}
+
+void TfrmLandUse::UseRates(const std::vector<Id>& saved, const Rate& start, Id unused) {
     const auto timeOf = [](const SqlRow& rate) {
         return TimeSlot{rate.Int("DOWID"), rate.Int("PeriodID")};
     };
@@ -259,10 +266,12 @@ void TfrmLandUse::UseRates(const std::vector<Id>& saved, Id corrected) {
         dbGrid->Locate(id);
         const SqlRow rate = dbGrid->Current().value();
         if (const auto former = chosen.find(timeOf(rate)); former != chosen.end()) {
-            if (id == corrected) continue;
-            if (!dmData.DoIsITE(former->second.Int("VersionID")))
-                for (const char* field : {"AdjFactor", "UseEquation"})
-                    PostCell(rate, field, former->second[field]);
+            if (id == unused) continue;
+            if (!dmData.DoIsITE(former->second.Int("VersionID"))) {
+                PostCell(rate, "AdjFactor", former->second["AdjFactor"]);
+                if (!OnlyAverageWasTyped(RateOfRow(rate), start))
+                    PostCell(rate, "UseEquation", former->second["UseEquation"]);
+            }
         }
         PostCell(rate, "Selected", Id{1});
     }

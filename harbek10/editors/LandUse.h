@@ -42,8 +42,9 @@ private:
     std::vector<RateChoice> SelectedRates() const;
 
     void EditRate();
-    // that were stored for this land use; one that was only corrected pushes out no other
-    void UseRates(const std::vector<Id>& saved, Id corrected);
+    // Ticks what the editor has stored. It began with `start`; where that is a rate that the land
+    // use didn't use (`unused`, else 0), its correction pushes out no other.
+    void UseRates(const std::vector<Id>& saved, const Rate& start, Id unused);
     void DeleteRate();
     void ShowRateGraph();
 

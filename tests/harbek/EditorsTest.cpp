@@ -209,6 +209,18 @@ TEST_F(TripEditors, ARateOfOtherLandUsesChangesOnlyAfterAQuestion) {
     shops.accept();
     EXPECT_EQ(dm.DoCalcTrips(market2, kEvening).total, 482); // 1.25 x exp(0.71 ln(64.25) + 3)
 
+    TfrmLandUse stalls(nullptr, dm, market2); // with an average in place of the equation
+    stalls.dbGrid->setCurrentIndex(stalls.dbGrid->model()->index(2, 1));
+    prompts.answers = {{mrOk}};
+    InNext<TfrmEditRate>([](TfrmEditRate& editor) {
+        Pick(editor.cbVersion, "Ours");
+        editor.edAvgRate->SetValue(2);
+        editor.btnCreate->click();
+    });
+    stalls.btnCreate->click();
+    stalls.accept();
+    EXPECT_EQ(dm.DoCalcTrips(market2, kEvening).total, 161); // 1.25 x 2 x 64.25
+
     TfrmPassBy passBy(nullptr, dm, market2);
     passBy.dbgPass->setCurrentIndex(passBy.dbgPass->model()->index(0, 1));
     prompts.answers = {{mrNone}, {mrYes}};
