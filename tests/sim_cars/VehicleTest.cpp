@@ -7,7 +7,8 @@ namespace {
 
 class Vehicles : public DrivingTest {
 protected:
-    // Eastbound, two lanes lead into the only one behind the node.
+    // Eastbound, two lanes lead into the only one behind the node. The next crossing is so near
+    // that they must be in their lanes for it by then.
     void BuildWhereLanesBecomeOne() {
         Build([](NetworkBuilder& builder, TCNetwork&) {
             for (const auto& [node, x] : {std::pair{kNode, 0}, {7, 650}}) {

@@ -136,7 +136,7 @@ public:
     void CondApproveVeh(int veh_route_step);
     void UnApprove(int veh_route_step); // and all later steps
     bool HasWaitedLong() const;         // at the line, for room beyond the node
-    bool StandsForLane() const { return mVehSpeed == 0 && mVehFlags.Has(VF_LC_MAND); }
+    bool WaitsToChangeLanes() const { return mVehSpeed == 0 && mVehFlags.Has(VF_LC_MAND); }
     bool HasRoomDownstream(int step);                  // it would not have to stop inside the node
     void CheckLeadersApproval(int step, double point); // who loses theirs takes its own along
 

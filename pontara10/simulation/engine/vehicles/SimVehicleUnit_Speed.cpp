@@ -184,7 +184,7 @@ private:
         const RoutePosition beyond = v.GetRouteLinkPosition(2);
         for (const TVehicle* other = v.mNextVeh; other && beyond.link; other = other->mNextVeh) {
             if (other->mLaneId == at.lane || !other->RouteStepIsApproved(1) ||
-                other->StandsForLane())
+                other->WaitsToChangeLanes())
                 continue;
             const RoutePosition theirs = other->GetRouteLinkPosition(2);
             if (theirs.link != beyond.link || theirs.lane != beyond.lane) continue;
@@ -336,7 +336,7 @@ static bool IsInQueue(const TVehicle& v) {
 void TVehicle::Simulate() {
     if (!IsOnLane()) return;
     const TLink& link = Link();
-    if (StandsForLane()) WaitForLane();
+    if (WaitsToChangeLanes()) WaitForLane();
     mNew = *this;
     mNewVehFlags = mVehFlags;
     if (!IsTurn(mRoute.mDirections[1])) mNewVehFlags += VF_APPROVED_1;
