@@ -575,7 +575,8 @@ bool TPropSheet::SelectByHeader(TGridCoord cell) {
     if (lastCol < 1 || lastRow < 1) return true;
     SelectCells({std::max(cell.X, 1), std::max(cell.Y, 1), cell.X > 0 ? cell.X : lastCol,
                  cell.Y > 0 ? cell.Y : lastRow});
-    // A movement's name leads to the next intersection, where the cursor stays in its row.
+    // Asking tells the owner which cell is chosen, and the next refill goes back there. But the
+    // name of a movement leads to the next intersection, where the cursor stays in its row.
     if (cell.X == 0 || GetColDirection(cell.X) == 0) CanSelectCell(Col(), Row());
     return true;
 }
