@@ -162,21 +162,27 @@ QWidget* TfrmEditRate::EquationTypes() {
     return group;
 }
 
+Rate TfrmEditRate::Entered() const {
+    Rate entered = rate;
+    entered.DOWID = cbDOW->Chosen();
+    entered.PeriodID = cbPeriod->Chosen();
+    entered.VersionID = cbVersion->Chosen();
+    entered.EqTypeID = std::max(rgType->checkedId(), 0);
+    for (const NumberField& field : kFields) {
+        const double value = (this->*field.box)->GetValue();
+        if (const auto* whole = std::get_if<int Rate::*>(&field.value))
+            entered.** whole = Round(value);
+        else
+            entered.*std::get<double Rate::*>(field.value) = value;
+    }
+    return entered;
+}
+
 bool TfrmEditRate::SaveRate() {
     // closing by key or by the frame does not leave it
     for (TFloatEdit* share : {edDistIn, edDistOut})
         if (share == focusWidget()) share->OnExit.Fire();
-    rate.DOWID = cbDOW->Chosen();
-    rate.PeriodID = cbPeriod->Chosen();
-    rate.VersionID = cbVersion->Chosen();
-    rate.EqTypeID = std::max(rgType->checkedId(), 0);
-    for (const NumberField& field : kFields) {
-        const double value = (this->*field.box)->GetValue();
-        if (const auto* whole = std::get_if<int Rate::*>(&field.value))
-            rate.** whole = Round(value);
-        else
-            rate.*std::get<double Rate::*>(field.value) = value;
-    }
+    rate = Entered();
     if (rate.DistIn + rate.DistOut != 100) {
         Inform("Enter the percentages of the trips that go in and out. Together they are 100.");
         return false;

@@ -44,6 +44,8 @@ public:
         *edDistOut, *edXmin, *edXmax, *edTmin, *edTmax, *edCoeff, *edInter, *edR2;
     QButtonGroup* rgType; // the buttons' ids are the equation types'
 
+    Rate Entered() const; // with the boxes' decimals
+
 private:
     bool SaveRate() override;
     QLayout* FigureRows();

@@ -242,8 +242,8 @@ void TfrmLandUse::EditRate() {
                      .UnitID = FUnitID,
                      .DistIn = 50,
                      .DistOut = 50};
-    const Rate start = row ? RateOfRow(*row) : blank;
-    TfrmEditRate editor(this, dmData, FLandUseID, start);
+    TfrmEditRate editor(this, dmData, FLandUseID, row ? RateOfRow(*row) : blank);
+    const Rate start = editor.Entered(); // some stored rates have more decimals
     editor.exec();
     RefetchRates();
     UseRates(editor.saved, start, row && !row->Int("Selected") ? row->Int("RateID") : 0);

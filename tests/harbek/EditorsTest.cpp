@@ -209,7 +209,9 @@ TEST_F(TripEditors, ARateOfOtherLandUsesChangesOnlyAfterAQuestion) {
     shops.accept();
     EXPECT_EQ(dm.DoCalcTrips(market2, kEvening).total, 482); // 1.25 x exp(0.71 ln(64.25) + 3)
 
-    TfrmLandUse stalls(nullptr, dm, market2); // with an average in place of the equation
+    // An average in place of the equation, which has more decimals than the editor's boxes.
+    dm.conSqlite.Execute("UPDATE Rate SET Coefficient = 0.7104 WHERE Coefficient = 0.71");
+    TfrmLandUse stalls(nullptr, dm, market2);
     stalls.dbGrid->setCurrentIndex(stalls.dbGrid->model()->index(2, 1));
     prompts.answers = {{mrOk}};
     InNext<TfrmEditRate>([](TfrmEditRate& editor) {
