@@ -212,6 +212,7 @@ void TPropSheet::PlaceInput() {
 }
 
 // Only within the sheet: a refill while the user works in another window leaves the focus there.
+// Also behind a question: the box that is hidden then would pass the keys on to another sheet.
 void TPropSheet::FocusInput(QWidget* control) {
     if (FHasFocus && IsActiveGrid() && isVisible() && !control->hasFocus()) control->setFocus();
 }
