@@ -116,12 +116,17 @@ TEST_F(PanelActions, EachPresetLoadsItsIntersection) {
 }
 
 TEST_F(PanelActions, ProgramsAreCopiedByTheNumbersShown) {
+    db.phase[1].phaseStartup = kStartGreenWalk;
     Press("118 > 5=");
     EXPECT_TRUE(Rang());
     Press("< 2> 5= 7=");
     EXPECT_EQ(Row(1), "   From #:  2     To #:  7");
-    for (const int p : {4, 6})
-        EXPECT_EQ(std::memcmp(&db.phase[p], &db.phase[1], sizeof(PhaseRecord)), 0);
+    for (const int phase : {5, 7}) {
+        PhaseRecord expected = DefaultPhase(phase); // its place among the others stays
+        std::memcpy(&expected, &db.phase[1], offsetof(PhaseRecord, phaseStartup));
+        expected.phaseOptions = db.phase[1].phaseOptions;
+        EXPECT_EQ(std::memcmp(&db.phase[phase - 1], &expected, sizeof expected), 0) << phase;
+    }
     EXPECT_TRUE(ChangeNoted(kConfigurationChanged));
 
     db.enhancedDetector[63].detectorInputSource = db.dayPlan[31].event[15].dayPlanHour =

@@ -1,4 +1,5 @@
 #include "panel/screens/Screens.h"
+#include "timing/plan/NumberedEntry.h"
 
 // One record's whole program onto another.
 namespace caldrin {
@@ -18,10 +19,21 @@ void CopyWithin(auto& table, const FrontPanelState& copy) {
         table[copy.copyTo - 1] = table[copy.copyFrom - 1];
 }
 
+// The phase keeps its place among the others: the items of "Ring,Start".
+void CopyPhase(PhaseRecord (&phases)[kPhases], const FrontPanelState& copy) {
+    PhaseRecord* phase = NumberedEntry(phases, copy.copyTo);
+    if (!phase) return;
+    const PhaseRecord before = *phase;
+    CopyWithin(phases, copy);
+    phase->phaseStartup = before.phaseStartup;
+    phase->phaseRing = before.phaseRing;
+    Copy(phase->phaseConcurrency, before.phaseConcurrency);
+}
+
 void CopyProgramRecords(Controller& c) {
     const FrontPanelState& copy = c.work.panel;
     switch (copy.copyKind) {
-    case kCopyPhase: CopyWithin(c.db.phase, copy); break;
+    case kCopyPhase: CopyPhase(c.db.phase, copy); break;
     case kCopyDayPlan: CopyWithin(c.db.dayPlan, copy); break;
     case kCopyDetector:
         CopyWithin(c.db.vehicleDetector, copy);
