@@ -70,6 +70,9 @@ TEST_F(ClosedLoop, TheLocalGetsTheMastersTimeAndTheScheduledPattern) {
     Run(50);
     EXPECT_EQ(local.work.remote.controls.systemPatternControl, 48);
     EXPECT_EQ(state.selection.cycleIndex, 15);
+    master.db.master.systemActions[2].command.second = 9; // edited while it is in force
+    Run(60);
+    EXPECT_EQ(local.work.remote.controls.systemPatternControl, 9);
     EXPECT_EQ(state.polling.failedRequestCount, 0);
 }
 

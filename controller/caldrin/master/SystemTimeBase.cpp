@@ -25,11 +25,13 @@ void FindSystemDayPlanEvent(SystemTimeBaseState& timeBase, const MasterDatabase&
 
 void ApplyAction(SystemTimeBaseState& timeBase, const MasterDatabase& db) {
     const uint8_t action = timeBase.tbAction;
+    const SystemAction before = timeBase.currentSystemAction;
     timeBase.currentSystemAction = action >= 1 && action <= std::size(db.systemActions)
                                        ? db.systemActions[action - 1]
                                        : SystemAction{};
-    if (std::exchange(timeBase.tbPrevAction, action) != action && timeBase.tbEventFound)
-        timeBase.patternRequested = kOn;
+    const bool begins = std::exchange(timeBase.tbPrevAction, action) != action,
+               isEdited = std::memcmp(&before, &timeBase.currentSystemAction, sizeof before) != 0;
+    if ((begins || isEdited) && timeBase.tbEventFound) timeBase.patternRequested = kOn;
 }
 
 } // namespace
