@@ -73,6 +73,11 @@ TEST_F(SnmpTools, ATimingReachesTheFileAndAFaultyTransactionDoesNot) {
                 HasSubstr("\"SEQ 02 SEQUENCING FAULT\""));
     EXPECT_THAT(transaction("4.2.1.6.2.1.12.2 x 0207"), HasSubstr("\"PE TRACK PHASE CG FAULT\""));
     EXPECT_THAT(transaction("4.2.1.9.2.1.3.1 x 0102"), HasSubstr("\"NO VERIFICATION ERROR\""));
+    const std::string diamond = "3.2.12.1.3.7.0 i 4", standardEight = "3.2.12.1.3.7.0 i 1";
+    EXPECT_THAT(transaction(diamond + kNema + "4.2.1.7.3.1.3.2.1 x 03040102"),
+                HasSubstr("\"NO VERIFICATION ERROR\""))
+        << "its sequences are built-in ones";
+    EXPECT_THAT(transaction(standardEight), HasSubstr("\"SEQ 02 SEQUENCING FAULT\""));
     Run(20);
     const std::string file = FileContent(rig.File());
     EXPECT_EQ(file.substr(92 + 34, 2), "\x2C\x01");

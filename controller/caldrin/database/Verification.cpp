@@ -128,6 +128,8 @@ public:
     }
 
     Finding Sequences() const {
+        // A diamond runs built-in sequences, not the stored ones.
+        if (db.unit.sequenceModeSetting == kDiamondSequenceMode) return {};
         using Self = ConfigurationCheck;
         for (const auto check :
              {&Self::SamePhase, &Self::RingMembers, &Self::GroupsTogether, &Self::OrderAcrossRings})
