@@ -4,13 +4,12 @@
 namespace harbek {
 namespace {
 
-// Trips below the least size are left out.
 std::vector<QPointF> Curve(double lower, double upper, int steps,
                            const std::function<double(double)>& trips) {
     std::vector<QPointF> points;
     for (int i = 0; i <= steps && lower <= upper; ++i) {
         const double size = lower + i * (upper - lower) / steps, y = trips(size);
-        if (y >= lower && std::isfinite(y)) points.emplace_back(size, y);
+        if (y >= 0 && std::isfinite(y)) points.emplace_back(size, y);
     }
     return points;
 }

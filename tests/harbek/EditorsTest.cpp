@@ -121,6 +121,17 @@ TEST_F(TripEditors, EditingALandUseKeepsItsNameFactorAndPassBy) {
     EXPECT_EQ(dm.DoResultPhaseQuery(MixedUse(), kEvening).PhaseTotDataSet.added.total, 554);
 }
 
+TEST_F(TripEditors, ARateGraphDrawsAllTripsFromNoneOn) {
+    NewProject();
+    const TfrmChart graph(
+        nullptr, dm, {.EqTypeID = kLinear, .AvgRate = 0.2, .Coefficient = 1, .Intercept = -100},
+        100);
+    const auto &rate = graph.Chart1->series[0].points, &equation = graph.Chart1->series[1].points;
+    ASSERT_EQ(rate.size(), 21u); // from 50 to 200 flats
+    EXPECT_EQ(rate.front(), QPointF(50, 10));
+    EXPECT_EQ(equation.front(), QPointF(101, 1)); // every 3 flats
+}
+
 TEST_F(TripEditors, PassByRatesStayWithTheirSourceAndOneCountsForATime) {
     OpenSample();
     const Id market = LandUse("Market Hall");
