@@ -93,10 +93,13 @@ public:
     // A selection table offers the rates of a title and unit; at most one of a day and period is
     // marked `Selected`.
     std::unique_ptr<WorkingTable> DoMakeTmpTable(Id title, Id unit);
-    // as stored; the standard ones for land use 0
+    // as stored for the land use, or all where that is none of these
     void DoUpdateSelectedRates(Id landUse, const WorkingTable& table);
     void DoDeselectRatesWithSameTime(const WorkingTable& table, Id rate);
-    void DoSelectAllRates(const WorkingTable& table); // the user's own where there is no other
+    // One for each time without a mark, or for this time only: that which is stored for the land
+    // use, else the published one, else the user's own, the newest of those that the project uses
+    // before the newest of all.
+    void DoSelectAllRates(const WorkingTable& table, TimeSlot only = {});
     void DoClearAllRates(const WorkingTable& table);
 
     // ---- pass-by ----
@@ -187,7 +190,6 @@ private:
     // The change gets the id that the version has in the set that it is done on.
     void Remember(Id version, const std::function<void(TdmData&, Id)>& change);
     void RememberPassBy(const PassByRate& rate);
-    void SelectFirstRates(const WorkingTable& table, const std::string& condition);
     void UpdatePassBy(Id id, const PassByRate& rate);
 
     struct CachedTrips {

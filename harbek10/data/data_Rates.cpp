@@ -178,7 +178,6 @@ std::unique_ptr<WorkingTable> TdmData::DoMakeTmpTable(Id title, Id unit) {
 }
 
 void TdmData::DoUpdateSelectedRates(Id landUse, const WorkingTable& table) {
-    if (landUse <= 0) return SelectFirstRates(table, "VersionStd");
     DoClearAllRates(table);
     for (const SqlRow& link : DoCreateProjectRateIdList(landUse)) {
         conSqlite.Run("UPDATE " + table.name +
@@ -188,6 +187,8 @@ void TdmData::DoUpdateSelectedRates(Id landUse, const WorkingTable& table) {
                       link["RateID"]);
         DoDeselectRatesWithSameTime(table, link.Int("RateID"));
     }
+    if (conSqlite.Query("SELECT 1 FROM " + table.name + " WHERE Selected").empty())
+        DoSelectAllRates(table);
 }
 
 void TdmData::DoDeselectRatesWithSameTime(const WorkingTable& table, Id rate) {
@@ -199,17 +200,15 @@ void TdmData::DoDeselectRatesWithSameTime(const WorkingTable& table, Id rate) {
                   rate);
 }
 
-void TdmData::DoSelectAllRates(const WorkingTable& table) {
-    for (const char* rates : {"VersionStd", "NOT VersionStd"}) SelectFirstRates(table, rates);
-}
-
-// Of every time that has no marked rate yet, the first one that meets the condition.
-void TdmData::SelectFirstRates(const WorkingTable& table, const std::string& condition) {
+void TdmData::DoSelectAllRates(const WorkingTable& table, TimeSlot only) {
+    // Of each time the first is marked, which is the marked one where there is one.
     conSqlite.Run("UPDATE " + table.name +
-                  " SET Selected = 1 WHERE RecID IN (SELECT min(CASE WHEN " + condition +
-                  " THEN RecID END) FROM " + table.name +
-                  " JOIN luVersion USING (VersionID) GROUP BY DOWID, PeriodID HAVING NOT "
-                  "max(Selected))");
+                      " SET Selected = 1 WHERE (?1 = 0 OR DOWID = ?1 AND PeriodID IS ?2) AND RecID "
+                      "IN (SELECT first_value(RecID) OVER (PARTITION BY DOWID, PeriodID ORDER BY "
+                      "Selected DESC, ProjectRateID DESC, VersionStd DESC, iif(VersionStd, RateID, "
+                      "0), RateID IN (SELECT RateID FROM rlRate) DESC, RateID DESC) FROM " +
+                      table.name + " JOIN luVersion USING (VersionID))",
+                  only.dow, OrNull(only.period));
 }
 
 void TdmData::DoClearAllRates(const WorkingTable& table) {

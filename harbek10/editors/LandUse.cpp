@@ -246,39 +246,39 @@ void TfrmLandUse::EditRate() {
     const Rate start = editor.Entered(); // some stored rates have more decimals
     editor.exec();
     RefetchRates();
-    UseRates(editor.saved, start, row && !row->Int("Selected") ? row->Int("RateID") : 0);
+    UseRates(editor.saved, start);
 }
 
-// Its equation then came along from the rate that the editor began with.
-static bool OnlyAverageWasTyped(const Rate& rate, const Rate& start) {
-    return rate.AvgRate != start.AvgRate && rate.EqTypeID == start.EqTypeID &&
-           rate.Coefficient == start.Coefficient && rate.Intercept == start.Intercept;
+// Its equation then came along from the rate that stood in the editor before.
+static bool OnlyAverageWasTyped(const Rate& rate, const Rate& before) {
+    return rate.AvgRate != before.AvgRate && rate.EqTypeID == before.EqTypeID &&
+           rate.Coefficient == before.Coefficient && rate.Intercept == before.Intercept;
 }
 
-void TfrmLandUse::UseRates(const std::vector<Id>& saved, const Rate& start, Id unused) {
-    const auto timeOf = [](const SqlRow& rate) {
-        return TimeSlot{rate.Int("DOWID"), rate.Int("PeriodID")};
-    };
-    std::map<TimeSlot, SqlRow> chosen;
-    for (const SqlRow& rate : dbGrid->Rows())
-        if (rate.Int("Selected")) chosen.emplace(timeOf(rate), rate);
+static TimeSlot TimeOf(const Rate& rate) {
+    return {rate.DOWID, rate.PeriodID};
+}
+
+void TfrmLandUse::UseRates(const std::vector<Id>& saved, const Rate& start) {
+    std::map<TimeSlot, SqlRow> chosen; // the former one, also where a new one behind it is ticked
+    for (const SqlRow& row : dbGrid->Rows())
+        if (row.Int("Selected")) chosen.emplace(TimeOf(RateOfRow(row)), row);
+    Rate before = start; // what stood in the editor when this time's rate was typed
+    Rate last = start;
     for (const Id id : saved) {
         dbGrid->Locate(id);
-        const SqlRow rate = dbGrid->Current().value();
-        if (const auto former = chosen.find(timeOf(rate)); former != chosen.end()) {
-            if (id == unused) continue;
-            if (!dmData.DoIsITE(former->second.Int("VersionID"))) {
-                PostCell(rate, "AdjFactor", former->second["AdjFactor"]);
-                if (!OnlyAverageWasTyped(RateOfRow(rate), start))
-                    PostCell(rate, "UseEquation", former->second["UseEquation"]);
-            }
+        const SqlRow row = dbGrid->Current().value();
+        const Rate rate = RateOfRow(row);
+        if (TimeOf(rate) != TimeOf(last)) before = last;
+        last = rate;
+        const auto former = chosen.find(TimeOf(rate));
+        if (former != chosen.end() && !dmData.DoIsITE(former->second.Int("VersionID"))) {
+            PostCell(row, "AdjFactor", former->second["AdjFactor"]);
+            if (!OnlyAverageWasTyped(rate, before))
+                PostCell(row, "UseEquation", former->second["UseEquation"]);
         }
-        PostCell(rate, "Selected", Id{1});
+        PostCell(row, "Selected", Id{1});
     }
-    // none, so that "Accept" reminds of the times that still wait
-    if (chosen.empty() && dmData.Int("SELECT 1 FROM " + table->name +
-                                     " GROUP BY DOWID, PeriodID HAVING NOT max(Selected)"))
-        dmData.DoClearAllRates(*table);
     dbGrid->Reload();
 }
 
@@ -297,6 +297,8 @@ void TfrmLandUse::DeleteRate() {
     if (!Confirm("Deleting rate. Are you sure?")) return;
     dmData.DoDeleteRate(rate);
     RefetchRates();
+    if (row->Int("Selected")) dmData.DoSelectAllRates(*table, TimeOf(RateOfRow(*row)));
+    dbGrid->Reload();
 }
 
 void TfrmLandUse::ShowRateGraph() {

@@ -42,9 +42,8 @@ private:
     std::vector<RateChoice> SelectedRates() const;
 
     void EditRate();
-    // Ticks what the editor has stored. It began with `start`; where that is a rate that the land
-    // use didn't use (`unused`, else 0), its correction pushes out no other.
-    void UseRates(const std::vector<Id>& saved, const Rate& start, Id unused);
+    // Ticks what the editor has stored, which began with `start`.
+    void UseRates(const std::vector<Id>& saved, const Rate& start);
     void DeleteRate();
     void ShowRateGraph();
 

@@ -48,22 +48,111 @@ TEST_F(TripEditors, ALandUseWithoutCatalogueRatesGetsTheUsersOwn) {
     EXPECT_EQ(dm.DoCalcTrips(LandUse("OFFICE 1"), kEvening), (TripCount{61, 23, 38}));
     EXPECT_EQ(dm.Text("SELECT ICGroupName || DistOut FROM vw_ProjectRate"), "Office63");
 
-    TfrmLandUse next(nullptr, dm, 0); // whose rates are known, and not chosen
+    TfrmLandUse next(nullptr, dm, 0); // whose evening is known
     Pick(next.cbITE, "710");
     Pick(next.cbUnits, "1000 Sq. Ft. Floor Area");
     next.edSize->SetValue(100);
     next.btnRates->click();
-    Answer({mrOk, mrOk});
+    Answer({mrOk});
     InNext<TfrmEditRate>([](TfrmEditRate& editor) {
         Pick(editor.cbPeriod, "AM Peak Hour of Adjacent Street Traffic");
         editor.btnCreate->click();
     });
     next.btnCreate->click();
-    next.accept(); // not without the evening's trips
-    EXPECT_THAT(prompts.asked.back(), HasSubstr("At least one of the listed rates"));
-    next.btnCheck->click();
     next.accept();
     EXPECT_EQ(dm.DoCalcTrips(next.FLandUseID, kEvening).total, 100);
+}
+
+class TripRates : public TripTest {
+protected:
+    struct Typed {
+        Id period;
+        double average;
+        const char* source;
+        double coefficient = 0;
+    };
+
+    static void ChooseOffices(TfrmLandUse& form) {
+        Pick(form.cbITE, "710");
+        Pick(form.cbUnits, "1000 Sq. Ft. Floor Area");
+        form.edSize->SetValue(100);
+        form.btnRates->click();
+    }
+    void Type(TfrmLandUse& form, const std::vector<Typed>& inOneVisit) {
+        InNext<TfrmEditRate>([this, inOneVisit](TfrmEditRate& editor) {
+            for (const Typed& rate : inOneVisit) {
+                editor.cbPeriod->Select(rate.period);
+                Pick(editor.cbVersion, rate.source);
+                editor.edAvgRate->SetValue(rate.average);
+                if (rate.coefficient != 0) {
+                    editor.rgType->button(kLinear)->click();
+                    editor.edCoeff->SetValue(rate.coefficient);
+                }
+                Answer({mrOk});
+                editor.btnCreate->click();
+            }
+        });
+        form.btnCreate->click();
+    }
+    // of the day, the morning and the evening
+    std::string Accepted(TfrmLandUse& form) {
+        form.accept();
+        std::string trips;
+        for (const Id period : {kWholeDay, kAmStreet, kPmStreet})
+            trips +=
+                " " + std::to_string(dm.DoCalcTrips(form.FLandUseID, {kWeekday, period}).total);
+        return trips.substr(1);
+    }
+};
+
+TEST_F(TripRates, WhatIsTypedCountsAndNotWhatAnEarlierProjectLeft) {
+    for (const char* source : {"Ours", "Trial"}) dm.DoCreateNewVersionSource(source);
+    NewProject();
+    TfrmLandUse former(nullptr, dm, 0);
+    ChooseOffices(former);
+    Type(former, {{kWholeDay, 6.05, "USER"}, {kAmStreet, 0.7, "USER"}, {kPmStreet, 0.6, "USER"}});
+    EXPECT_EQ(Accepted(former), "605 70 60");
+
+    NewProject();
+    TfrmLandUse typed(nullptr, dm, 0);
+    ChooseOffices(typed);
+    Type(typed, {{kWholeDay, 6.75, "Ours"}});
+    Type(typed, {{kAmStreet, 0.8, "Ours"}});
+    EXPECT_EQ(Accepted(typed), "675 80 60");
+
+    TfrmLandUse cancelled(nullptr, dm, 0); // whose rate stays
+    ChooseOffices(cancelled);
+    Type(cancelled, {{kWholeDay, 9, "Trial"}});
+    TfrmLandUse next(nullptr, dm, 0);
+    ChooseOffices(next);
+    EXPECT_EQ(Accepted(next), "675 80 60") << "the newest of those that the project uses";
+
+    TfrmLandUse corrected(nullptr, dm, next.FLandUseID);
+    Type(corrected, {{kAmStreet, 0.9, "USER"}}); // which it didn't use
+    EXPECT_EQ(Accepted(corrected), "675 90 60");
+
+    for (const auto& [landUse, trips] :
+         {std::pair{next.FLandUseID, "675 90 0"}, {Id{0}, "675 80 0"}}) {
+        TfrmLandUse form(nullptr, dm, landUse);
+        if (landUse == 0) ChooseOffices(form);
+        Type(form, {{kPmStreet, 2, "Trial"}});
+        Edit(form.dbGrid, form.dbGrid->currentIndex().row(), kSelected);
+        Type(form, {{kAmStreet, 3, "Trial"}});
+        Answer({mrYes});
+        form.btnDelete->click();
+        EXPECT_EQ(Accepted(form), trips) << "only the deleted rate's time has its former one again";
+    }
+}
+
+TEST_F(TripRates, ATypedAverageIsUsedThoughAnEquationCameAlongFromAnotherTime) {
+    dm.DoCreateNewVersionSource("Ours");
+    NewProject();
+    TfrmLandUse form(nullptr, dm, 0);
+    ChooseOffices(form);
+    Type(form, {{kPmStreet, 6, "USER", 3}});
+    Edit(form.dbGrid, 0, kUseEquation);
+    Type(form, {{kAmStreet, 5, "Ours", 3.5}, {kPmStreet, 8, "Ours"}, {kPmStreet, 8, "Ours"}});
+    EXPECT_EQ(Accepted(form), "0 500 800");
 }
 
 TEST_F(TripEditors, ALandUseKeepsOneRateForEachTime) {
@@ -206,7 +295,7 @@ TEST_F(TripEditors, ARateOfOtherLandUsesChangesOnlyAfterAQuestion) {
     dm.StoreCustomRate(known);
     TfrmLandUse shops(nullptr, dm, market2);
     shops.dbGrid->setCurrentIndex(shops.dbGrid->model()->index(2, 1));
-    prompts.answers = {{mrNone}, {mrOk}, {mrOk}};
+    prompts.answers = {{mrNone}, {mrOk}};
     InNext<TfrmEditRate>([](TfrmEditRate& editor) {
         editor.edInter->SetValue(3);
         editor.btnCreate->click();
@@ -214,9 +303,6 @@ TEST_F(TripEditors, ARateOfOtherLandUsesChangesOnlyAfterAQuestion) {
         editor.btnCreate->click();
     });
     shops.btnCreate->click();
-    shops.dbGrid->setCurrentIndex(shops.dbGrid->model()->index(2, 1));
-    InNext<TfrmEditRate>([](TfrmEditRate& editor) { editor.btnCreate->click(); });
-    shops.btnCreate->click(); // the former one, which stays unused
     shops.accept();
     EXPECT_EQ(dm.DoCalcTrips(market2, kEvening).total, 482); // 1.25 x exp(0.71 ln(64.25) + 3)
 
