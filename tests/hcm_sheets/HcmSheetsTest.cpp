@@ -150,6 +150,27 @@ TEST_F(HcmWindow, F12AndAnEmptiedCellBringTheNetworksDefaultsBack) {
     EXPECT_EQ(entered("Peak Hour Factor", "0.8", Qt::Key_Delete), "0.80 0.92");
 }
 
+TEST_F(HcmWindow, TurnsOnRedThatAreTakenBackAreNoneAlsoAfterAPage) {
+    StartWithSignal();
+    for (const eChildWindow kind : {cwHCM2010AutoForm, cwHCM6thAutoForm, cwDXHCM6thAuto}) {
+        Open(kind);
+        const auto figures = [&] {
+            return Text("NBR", "Right Turn on Red Volume (vph)") + " of " +
+                   Text("NBR", "Adjusted Flow Rate (veh/h)");
+        };
+        EXPECT_EQ(figures(), "0 of 95");
+        for (const Qt::Key key : {Qt::Key_0, Qt::Key_Delete, Qt::Key_F12}) {
+            Enter("NBR", "Right Turn on Red Volume (vph)", "50");
+            AsSignal(net.NetNode(1))->CalcHCMDelay(); // as a page does
+            EXPECT_EQ(figures(), "50 of 45");
+            Go("NBR", "Right Turn on Red Volume (vph)");
+            Press(key);
+            Press(Qt::Key_Tab);
+            EXPECT_EQ(figures(), "0 of 95") << kind << ", key " << key;
+        }
+    }
+}
+
 TEST_F(HcmWindow, AnAllWayStopWithTooManyLanesHasNoRatioOfZero) {
     TestSignal signal;
     signal.net.ChangeNodeControlType(1, UNSIGNALLED_CONTROLLER_TYPE);

@@ -106,6 +106,18 @@ TEST_F(NetworkFileTest, OlderFormatsKeepWhatTheyKnow) {
     }
 }
 
+TEST_F(NetworkFileTest, OnlyEnteredTurnsOnRedCount) { // earlier versions stored computed ones
+    TCNetwork town, read;
+    MakeSmallTown(town);
+    TCLaneGroup& stored = *town.GetApprch(1, 4)->GetLaneGroup(LN_THRU);
+    stored.mHCM2010RTORVolume = MakeOverridden(119);
+    stored.mHCM6thRTORVolume = OverridableRaw(119);
+    ASSERT_EQ(Load(read, Saved(town)), Result::Loaded);
+    const TCLaneGroup& group = *read.GetApprch(1, 4)->GetLaneGroup(LN_THRU);
+    EXPECT_EQ(OverridableValue(group.mHCM2010RTORVolume), 119);
+    EXPECT_EQ(OverridableValue(group.mHCM6thRTORVolume), 0);
+}
+
 TEST_F(NetworkFileTest, AFileOfVersion59HasPlanePointsAndNoDescriptions) {
     TCNetwork town, read;
     MakeSmallTown(town);

@@ -115,6 +115,9 @@ void TCLaneGroup::RepairValues() {
           &group.mHCM6thUpstreamFilteringFactor, &group.mHCM6thStartUpLostTimeDiff,
           &group.mHCM6thIntUnsigDelayN})
         *value = std::clamp(*value, -kMost, kMost);
+    // Earlier versions left a computed number of turns on red where an entered one was taken back.
+    for (SIM_Overridable* onRed : {&group.mHCM2010RTORVolume, &group.mHCM6thRTORVolume})
+        if (!IsOverridden(*onRed)) *onRed = {};
     LimitEntry(group.mLaneUtilFactorOv, 200); // all well beyond what the sheets take
     for (SIM_Overridable* factor : {&group.mFfLT1000[0], &group.mFfLT1000[1], &group.mFfRT1000})
         LimitEntry(*factor, 2000);

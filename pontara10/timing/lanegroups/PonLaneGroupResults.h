@@ -116,5 +116,4 @@ struct LaneGroupHCM {
     double mHCM_Green = 0; // effective
     double mHCM_RTORReduct = 0;
     double HCM_Volume = 0, HCM_Cap = 0, HCM_X = 0, HCM_Delay1 = 0, HCM_Delay2 = 0, HCM_PF = 0;
-    double mHCM2010_RTORReduct = 0, mHCM6th_RTORReduct = 0;
 };

@@ -112,10 +112,8 @@ public:
         case itHCM2010PlatoonRatio:
             return SetPlatoonRatio(group.mHCM2010BlockageTimeOrPlatoonRatio);
         case itHCM6thPlatoonRatio: return SetPlatoonRatio(group.mHCM6thBlockageTimeOrPlatoonRatio);
-        case itHCM2010RTORVolume:
-            return SetTurnsOnRed(group.mHCM2010RTORVolume, group.mHCM2010_RTORReduct);
-        case itHCM6thRTORVolume:
-            return SetTurnsOnRed(group.mHCM6thRTORVolume, group.mHCM6th_RTORReduct);
+        case itHCM2010RTORVolume: return SetTurnsOnRed(group.mHCM2010RTORVolume);
+        case itHCM6thRTORVolume: return SetTurnsOnRed(group.mHCM6thRTORVolume);
         default: break;
         }
         if (value == kBackToComputed) return; // the others have no computed value
@@ -197,9 +195,9 @@ private:
             dirLane);
     }
 
-    void SetTurnsOnRed(SIM_Overridable& field, double computed) {
+    void SetTurnsOnRed(SIM_Overridable& field) {
         if (value < 1) {
-            if (IsOverridden(field)) Put(field, OverridableRaw(Round(computed)), dirVol);
+            if (IsOverridden(field)) Put(field, SIM_Overridable{}, dirVol); // nobody, as at first
         } else if (value != OverridableValue(field)) {
             Put(field,
                 MakeOverridden(std::clamp<int>(value, 0, std::max<int>(group.mPHFAdjustedVol, 0))),

@@ -331,12 +331,7 @@ void TSLaneGroup::FindHCMDelay() {
     HCM_Cap = greens.capacity;
 
     const double redShare = 1 - greens.effective;
-    const double onRed = GetSatFlowRateRTOR();
-    mHCM_RTORReduct = redShare * std::min<double>(mLGTotalVolume, onRed);
-    mHCM2010_RTORReduct = mHCM6th_RTORReduct = redShare * std::min<double>(mPHFAdjustedVol, onRed);
-    if (!IsOverridden(mHCM2010RTORVolume)) mHCM2010RTORVolume = {};
-    if (!IsOverridden(mHCM6thRTORVolume)) mHCM6thRTORVolume = {};
-
+    mHCM_RTORReduct = redShare * std::min<double>(mLGTotalVolume, GetSatFlowRateRTOR());
     HCM_Volume = mLGTotalVolume - mHCM_RTORReduct;
     HCM_X = HCM_Volume == 0 ? 0 : -1;
     if (HCM_Cap > 0) HCM_X = HCM_Volume / HCM_Cap;
