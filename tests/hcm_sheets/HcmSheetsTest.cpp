@@ -387,8 +387,13 @@ TEST_F(HcmWindow, TheTwoWaySheetTakesAHeadwayAndGivesItBack) {
                   "6.3 760");
     }
     Open(cwHCM6thTWSCPedForm);
+    const std::string measured = Text("1", "Crosswalk Length");
     Enter("1", "Crosswalk Length", "46");
     EXPECT_EQ(Text("1", "Critical Headway"), "14.50"); // 46 ft at 4 ft/s, and 3 s
+    Go("1", "Crosswalk Length");
+    Press(Qt::Key_Delete);
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Text("1", "Crosswalk Length"), measured);
     Enter("1", "Crosswalk Length", "600");
     Enter("1", "Pedestrian Volume", "50");
     Enter("1", "Pedestrian Platooning", "Y"); // the formula's delay is beyond any number

@@ -114,6 +114,9 @@ TEST(TwoWayStopPedestrians, CrossTheStreetAsItIsDrawnUntilTheUserSaysOtherwise) 
     EXPECT_EQ(older.GetCrossWalkLength(Main), 50);
     EXPECT_EQ(older.GetCrossWalkLength(Main, true), 45);
     EXPECT_EQ(newer.GetYieldRate(Main), 25);
+    newer.SetCrossWalkLength(Main, 0); // emptied, so it is measured again
+    net.crossing.wholeLength = 47;
+    EXPECT_EQ(newer.GetCrossWalkLength(Main), 47);
 
     net.crossing.medianWidth = 10;
     newer.SetPedestrianVolume(Additional, 60); // the first thing entered once there is a median

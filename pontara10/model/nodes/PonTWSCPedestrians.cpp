@@ -57,13 +57,15 @@ int TWSCPedestrians::GetCrossWalkLength(TWSCCrosswalk crosswalk, bool aIsDefault
     const CrosswalkFields& fields = FieldsOf(crosswalk);
     int16_t& stored = approach.*fields.length;
     const auto street = Measured();
-    if (!street || (approach.*fields.lengthByUser && !aIsDefault)) return stored;
+    const bool isEntered = approach.*fields.lengthByUser && stored != 0;
+    if (!street || (isEntered && !aIsDefault)) return stored;
     double length = street->wholeLength;
     if (HasMedian(approach, *street)) length = street->nearLength;
     if (crosswalk == TWSCCrosswalk::Additional) length = street->farLength;
     const int16_t measured = Held(std::floor(length + 0.5));
-    if (!aIsDefault) stored = measured;
-    return measured;
+    if (aIsDefault) return measured;
+    approach.*fields.lengthByUser = 0; // an emptied one
+    return stored = measured;
 }
 
 int TWSCPedestrians::GetCrossWalkWidth() const {
