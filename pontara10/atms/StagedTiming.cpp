@@ -141,6 +141,7 @@ void SetPhaseSettings(const Staging& staging, TSTimePlan& plan) {
         TSPhase& phase = *plan.GetPhaseObject(number);
         for (const StagedTime& time : kTimes)
             phase.SetPhaseData(Round(time.of(staging, number) * 10), time.item, true);
+        phase.SetPhaseData(phase.mWalkTime + phase.mFlashDontWalkTime > 0, itPedPhase, true);
         phase.SetPhaseData(staging.StagedRecall(number), itRecall, true);
         phase.SetPhaseData(staging.Phase_Times_And_Options_Dual_Entry[number] != 0, itDualEntry,
                            true);

@@ -54,7 +54,8 @@ std::vector<int> TimingOf(const TSTimePlan& plan) {
         const TSPhase& phase = *plan.GetPhaseObject(n);
         figures.insert(figures.end(),
                        {phase.maxSplit, phase.mPhaseYellowTime, phase.mPhaseAllRedtime,
-                        phase.mPhaseOffset, plan.GetRecall(n), plan.mTimePlanPhasePosn[n]});
+                        phase.mPhaseOffset, plan.GetRecall(n), plan.mTimePlanPhasePosn[n],
+                        phase.mIsPedestrianPhase ? phase.mWalkTime + phase.mFlashDontWalkTime : 0});
     }
     return figures;
 }
@@ -76,6 +77,10 @@ TEST_F(Exchange, WhatOneUserExportsAnotherImportsInOneStep) {
     ann.Plan().GetPhaseObject(1)->SetPhaseData(1, itLagging);
     ann.Plan().GetPhaseObject(4)->SetPhaseData(42, ityellowTime);
     ann.Plan().GetPhaseObject(6)->SetPhaseData(0, itAllRedTime);
+    for (const auto& [value, item] :
+         {std::pair{10, itWalkTime}, {20, itDontWalkTime}, {1, itPedPhase}})
+        ann.Plan().GetPhaseObject(3)->SetPhaseData(value, item);
+    ann.Plan().GetPhaseObject(6)->SetPhaseData(0, itPedPhase);
     EXPECT_THAT(ann.exchange.UploadIntersection(1, "PM", "", kBucket).at(0).sMessage,
                 HasSubstr("Supported \"Reference To\""));
     ann.Plan().SetTimePlanData(refYellow, itRefPos);
