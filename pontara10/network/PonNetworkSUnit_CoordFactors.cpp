@@ -8,6 +8,7 @@
 #include "TrialTiming.h"
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 namespace {
 
@@ -22,8 +23,9 @@ struct SignalEnd {
 class NaturalTiming {
 public:
     explicit NaturalTiming(TSTimePlan& plan) : before(plan, TrialTiming::Departures::Change) {
-        plan.mTimePlanIsLocked = 0;
+        const auto locked = std::exchange(plan.mTimePlanIsLocked, 0);
         plan.UpdateTimePlanControllerType(false);
+        plan.mTimePlanIsLocked = locked; // or else movements without a phase would get one
         plan.OptimizeSplits(plan.mNaturalCycle);
         plan.RecalcFloatDeparts();
     }

@@ -285,4 +285,20 @@ TEST(CoordFactors, AddUpWhatACommonTimingBrings) {
     EXPECT_EQ(editor.net.NetNode(1)->Plan()->mTimePlanCycle, 800);
     editor.net.UpdateApproachCoordFactor(1, west, {});
     EXPECT_EQ(SApproach(*editor.net.NetNode(1), west)->mApproachCoordFactor, factor);
+
+    // Nor does a locked one get the phase that a new street lacks.
+    const TSTimePlan& locked = *AsSignal(editor.net.NetNode(1))->SPlan();
+    editor.net.NetNode(1)->SetNodeData(true, itFixed);
+    editor.Line(0, 0, -700, -700);
+    ForEachLaneGroup(*editor.net.NetNode(1), [](TSLaneGroup& group) {
+        if (group.mLaneGroupLanesNumber == 0) group.SetData(1, IT_LANE_GROUP_LANES);
+    });
+    const auto phases = [&locked] {
+        int count = 0;
+        for (int id = 1; id <= kMaxPhaseId; ++id) count += locked.GetPhaseObject(id) != nullptr;
+        return count;
+    };
+    ASSERT_EQ(phases(), 4);
+    editor.net.UpdateApproachCoordFactor(1, west, {SIM_USE_THIS_NODE, SIM_USE_NEXT_NODE});
+    EXPECT_EQ(phases(), 4);
 }

@@ -21,7 +21,7 @@ bool RunTogether(const TCTimePlan& plan, const SIM_PhaseIdsBlock& one,
     return false;
 }
 
-constexpr int NB = 2, EB = 4, WB = 6;
+constexpr int NB = 2, EB = 4, WB = 6, SB = 8;
 
 struct Signals : EditorNetwork {
     Signals() { net.mDefaultControl = PRETIMED_CONTROLLER_TYPE; }
@@ -426,6 +426,58 @@ TEST(PhaseSequence, StaysAsItIsStoredUntilLanesOrPhasesChange) {
         EXPECT_EQ(cycle() > storedCycle, !locked);
         opened.net.undoMang.PerformUndo();
         EXPECT_EQ(cycle(), storedCycle);
+    }
+}
+
+// So improvements can be tried under today's timings.
+TEST(PhaseSequence, ServesNewLanesAlsoWhereTimingsAreLocked) {
+    const auto lanes = [](Signals& signals, int approach, int movement, int number) {
+        signals.At(0, 0).GetLG(approach, movement)->SetData(number, IT_LANE_GROUP_LANES);
+    };
+    const auto unserved = [](const Signals& signals) {
+        std::string found;
+        for (TCNode* node : signals.net.Nodes())
+            ForEachLaneGroup(*node, [&](const TSLaneGroup& group) {
+                if (node->IsSignal() && group.PhaseBlockIsEmpty(SIM_PROTECTED) &&
+                    group.PhaseBlockIsEmpty(SIM_PERMITTED) &&
+                    group.LaneGroupApproach().IsPhaseable(group.mLaneGroupDirection))
+                    found += MovementName(group.mLaneGroupApproachId, group.mLaneGroupDirection);
+            });
+        return found;
+    };
+    const std::pair<const char*, std::function<void(Signals&)>> edits[] = {
+        {"first lane", [&](Signals& s) { lanes(s, NB, LN_RIGHT_TURN, 1); }},
+        {"given back",
+         [&](Signals& s) {
+             lanes(s, EB, LN_RIGHT_TURN, 0);
+             lanes(s, EB, LN_RIGHT_TURN, 1);
+         }},
+        {"left by a deleted street", [](Signals& s) { s.net.DeleteLink(s.At(0, 0).mNodeId, SB); }},
+        {"first who turns back",
+         [](Signals& s) { s.At(0, 0).GetLG(EB, LN_U_TURN)->SetData(1, itVolume); }}};
+    const TemporaryFolder folder;
+    for (const auto& [name, edit] : edits) {
+        SCOPED_TRACE(name);
+        Signals signals;
+        signals.Junction({0, 90, 180, 270});
+        lanes(signals, NB, LN_RIGHT_TURN, 0);
+        lanes(signals, EB, LN_U_TURN, 0);
+        signals.At(0, 0).GetLG(EB, LN_U_TURN)->SetData(0, itVolume);
+        signals.At(0, 0).SPlan()->SetTimePlanData(true, itFixed);
+        const int cycle = signals.At(0, 0).SPlan()->mTimePlanCycle;
+        const BarRingPosPhases order = signals.At(0, 0).SPlan()->mTimePlaneBarRingPosPhases;
+        edit(signals);
+        EXPECT_EQ(unserved(signals) + signals.Collisions(), "");
+        EXPECT_EQ(signals.At(0, 0).SPlan()->mTimePlanCycle, cycle);
+        EXPECT_EQ(signals.At(0, 0).SPlan()->mTimePlaneBarRingPosPhases, order);
+
+        // Earlier versions have left movements without phases, and files keep their figures.
+        signals.At(0, 0).GetLG(WB, LN_LEFT_TURN)->mControlPhaseIds = {};
+        signals.net.SaveFile(folder / "former.pon", TCNetwork::SaveMode::Copy);
+        Signals opened;
+        opened.net.OpenFile(folder / "former.pon", true);
+        opened.At(0, 0).GetLG(WB, LN_THRU)->SetData(150, itVolume);
+        EXPECT_EQ(unserved(opened), "WBL");
     }
 }
 

@@ -320,6 +320,10 @@ private:
 
 void TSLaneGroup::SetData(int value, eLGItem item) {
     NetTrans trans(LaneGroupNet());
+    const auto needsPhase = [this] { return LaneGroupApproach().IsPhaseable(mLaneGroupDirection); };
+    const bool didNeedPhase = needsPhase();
     LaneGroupEdit(*this, value).Apply(item);
+    // also who turns back from a lane of others, once there is one
+    if (needsPhase() != didNeedPhase) GetNode().AddToNodeCurrentChanges(dirSetPhases);
     trans.end();
 }

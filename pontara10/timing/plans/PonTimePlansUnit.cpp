@@ -44,7 +44,10 @@ bool TSTimePlan::AddRemovePhases() {
     };
     constexpr int kNearestFirst[] = {LN_THRU,        LN_LEFT_TURN, LN_RIGHT_TURN,
                                      LN_LEFT_TURN_2, LN_U_TURN,    LN_RIGHT_TURN_2};
-    for (TSSignal* signal : Signals())
+    for (TSSignal* signal : Signals()) {
+        // Locked timings serve new movements by the phases that run. What a file has left without
+        // phases stays so until movements come or go.
+        const bool mayServe = !mTimePlanIsLocked || signal->mNodeCurChanges.Has(dirSetPhases);
         ForEachApproach(*signal, [&](TSApproach& approach) {
             for (const int movement : kNearestFirst) {
                 TSLaneGroup* group = approach.GetLG(movement);
@@ -56,14 +59,16 @@ bool TSTimePlan::AddRemovePhases() {
                     continue;
                 }
                 if (group->PhaseBlockIsEmpty(SIM_PROTECTED) &&
-                    group->PhaseBlockIsEmpty(SIM_PERMITTED) && !mTimePlanIsLocked) {
+                    group->PhaseBlockIsEmpty(SIM_PERMITTED) && mayServe) {
                     group->SetControlPhaseIds();
+                    if (mTimePlanIsLocked) group->RemoveInactivePhases(*this);
                     changed = true;
                 }
                 use(group->ProtPhases());
                 use(group->PermPhases());
             }
         });
+    }
 
     for (SIM_PhaseIdsBlock& block : mTimePlanPedHoldPhases)
         for (int entry = 0; entry < 4;) {
