@@ -344,10 +344,17 @@ TEST_F(Viewer, PlaysTheSampleOfARealSimulation) {
         create_symlink(BuiltProgramsFolder() / ("Sample Files/Harbor Rush Hour" + ending),
                        folder / ("Harbor Rush Hour" + ending));
     ASSERT_TRUE(frame->OpenDocumentFile(folder / "Harbor Rush Hour.s3d"));
-    Jump(123456);
+    Jump(152456);
     EXPECT_EQ(frame->StatusText(), "");
     const auto hold = View().PauseAndWait();
-    EXPECT_GT(View().GetDocument().mHistory.AcquireCurrentSlice()->ObjectCount(), 200);
+    Quillon3DDoc& document = View().GetDocument();
+    const TimeSlice& slice = *document.mHistory.AcquireCurrentSlice();
+    EXPECT_GT(slice.ObjectCount(), 200);
+    for (const auto& object : slice)
+        for (const auto& placed : document.mScenery)
+            if (object->type == 'V')
+                EXPECT_GT((object->GetPosition() - placed->GetPosition()).Length(), 150)
+                    << object->name << " drives through " << placed->name;
 }
 
 TEST_F(Viewer, ThePreviewKeepsItsTurnsAndListsTheDocumentsOwnModels) {
