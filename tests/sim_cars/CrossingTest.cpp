@@ -319,6 +319,39 @@ TEST_F(Crossings, WhoIsOnAnIslandCountsForTheTurnThatHeMakes) {
     }
 }
 
+// Between two islands a street can be so short.
+TEST_F(Crossings, WhoLeavesAStreetInFrontOfAnIslandsLineIsCountedThere) {
+    constexpr int kNext = 7;
+    Build([&](NetworkBuilder& builder, TCNetwork&) {
+        for (const auto& [node, y] : {std::pair{kNode, 0}, {kNext, -130}}) {
+            builder.Stop(node, 0, y);
+            builder.External(10 + node, -900, y);
+            builder.External(20 + node, 900, y);
+            builder.Street("Main Street", 30, {10 + node, node, 20 + node});
+        }
+        builder.External(2, 0, -1000);
+        builder.External(4, 0, 900);
+        builder.Street("Cross Street", 30, {2, kNext, kNode, 4});
+        builder.Connect();
+        for (const auto& [node, leg] : {std::pair{kNode, "EB"}, {kNext, "SB"}}) {
+            builder.Leg(node, leg, {0, 0, true}, {1, 0}, {1, 0});
+            builder.Control(node, leg, UNSIGNAL_FREE);
+            builder.Approach(node, leg).mRightChannelType = 3;
+            builder.Approach(node, leg).RightRadius = 70;
+        }
+    });
+    scheduler.bRecording = true;
+    TVehicle& car = Put("EB", {1, 500, 200, LN_RIGHT_TURN});
+    car.mRoute.mDirections[2] = LN_RIGHT_TURN;
+    car.mRoute.mDirections[3] = LN_EXIT;
+    car.computeInternals();
+    ASSERT_GE(TickUntil([&] { return car.mNodeId == kNext; }), 0);
+    ASSERT_GE(TickUntil([&] { return car.mNodeId != kNext || !car.IsOnIsland(); }), 0);
+    ASSERT_NE(car.mNodeId, kNext) << "has passed the line";
+    for (const TLink* link : {&Link(kNode, "EB"), &Link(kNext, "SB")})
+        EXPECT_EQ(link->mDirectionsStatInfo[LN_RIGHT_TURN]->Record(0).mExitedVehsNumber, 1);
+}
+
 TEST_F(Crossings, TheirTurnIsPlayedBackUnlessItCannotBe) {
     BuildTwoWayStop();
     Node().mCurApproachToApprove = 3;

@@ -240,7 +240,7 @@ static void AddTickStatistics(const TVehicle& v, int interval, bool left, bool e
                       .tickJustEntered = entering,
                       .tickExitNet = left && v.mNew.mNodeId == 0,
                       .tickAddStop = v.mNew.mVehSpeed < v.motion.STOP_SPEED && !v.mStopped};
-    if (v.IsOnIsland()) // has left its link, but waits for the turn at that link's end
+    if (v.IsOnIsland() && !left) // has left its link, but waits for the turn at that link's end
         v.PathSource().AddLinkVehicleStat(interval, tick,
                                           {.direction = v.CurNodePathDirection(),
                                            .lastLinkId = v.mLinkBeforeLastId,
