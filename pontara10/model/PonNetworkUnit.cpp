@@ -277,7 +277,7 @@ void TCNetwork::RebuildTimePlansList() {
 }
 
 TCNode* TCNetwork::FindBendFirstIntersection(int id, int& approach) const {
-    constexpr int kMostBends = 8;
+    constexpr int kMostBends = 1000; // a ring would never end
     TCNode* node = NetNode(id);
     if (!node || approach < 1 || approach > 9) return nullptr;
     for (int step = 0; step < kMostBends && node->IsBend(); ++step) {

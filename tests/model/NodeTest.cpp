@@ -335,6 +335,33 @@ TEST(LinkTest, SpeedIsThatOfTheWholeWay) {
     EXPECT_EQ(net.NetNode(1)->GetSpeedEx(6, true), 40);
 }
 
+// Forty pieces of 300 ft, the first half at 30 mph and the second at 60, with bends or free
+// crossings between them
+TEST(LinkTest, ALongStreetIsMeasuredToItsNextStop) {
+    for (const bool bends : {true, false}) {
+        TCNetwork net;
+        NetworkBuilder road(net);
+        std::vector<int> slow, fast;
+        for (int id = 1; id <= 41; ++id) {
+            const eObjType between = bends ? OT_BEND : OT_UNSIG;
+            road.Node(id == 1 || id == 41 ? OT_SIGNAL : between, id, 300 * id, 0);
+            if (id <= 21) slow.push_back(id);
+            if (id >= 21) fast.push_back(id);
+        }
+        road.Street("Long Road", 30, slow);
+        road.Street("Long Road", 60, fast);
+        road.Connect();
+        for (int id = 2; id <= 40; ++id)
+            for (const char* leg : {"EB", "WB"}) road.Control(id, leg, UNSIGNAL_FREE);
+        for (const auto& [signal, leg] : {std::pair{1, "WB"}, {41, "EB"}}) {
+            int distance = 0;
+            net.NetNode(signal)->GetTimeDistEx(road.Slot(leg), distance, false);
+            EXPECT_EQ(distance, 12000);
+            EXPECT_EQ(net.NetNode(signal)->GetSpeedEx(road.Slot(leg), false), 40);
+        }
+    }
+}
+
 TEST(LinkTest, LanesAndArterials) {
     TCNetwork net;
     MakeSmallTown(net);

@@ -129,6 +129,34 @@ TEST_F(LinkTraffic, WhatUpstreamDeliversBeyondEndsMidBlock) {
     EXPECT_EQ(between.DiceLinkLaneEnum(FL_HV, kOwnOrigin, 7, 3600), LN_EXIT);
 }
 
+TEST_F(LinkTraffic, PassesAnyNumberOfBendsInARow) {
+    for (const int bends : {7, 8, 40}) {
+        SCOPED_TRACE(bends);
+        const int signal = bends + 2, end = 2 * bends + 3; // bends from 2 on, on both sides of it
+        Build([=](NetworkBuilder& builder, TCNetwork&) {
+            std::vector<int> street;
+            for (int id = 1; id <= end; ++id) {
+                const eObjType inside = id == signal ? OT_SIGNAL : OT_BEND;
+                builder.Node(id == 1 || id == end ? OT_NODE : inside, id, 500 * id, 0);
+                street.push_back(id);
+            }
+            builder.External(101, 500 * signal, 800);
+            builder.External(102, 500 * signal, -800);
+            builder.Street("Main Street", 30, street);
+            builder.Street("Cross Street", 30, {101, signal, 102});
+            builder.Connect();
+            builder.Leg(signal, "EB", {1, 45}, {2, 700}, {1, 55});
+            builder.Leg(signal, "NB", {}, {1, 110}, {1, 90});
+            builder.Leg(signal, "SB", {1, 60}, {1, 110}, {});
+        });
+        for (int bend = 2; bend < end; ++bend) {
+            if (bend == signal) continue;
+            EXPECT_EQ(Volumes(bend).BothFleets(LN_THRU), bend < signal ? 800 : 850) << bend;
+            EXPECT_GT(Link(bend, "EB").app().LinkVol(), 800) << "or reports leave it out: " << bend;
+        }
+    }
+}
+
 TEST_F(LinkTraffic, WeightsKeepWhoHasTurnedLeftFromTurningLeftAgain) {
     const int fromNorth = NetworkBuilder::Slot("SB");
     BuildArterial(700, [&](NetworkBuilder& builder) {

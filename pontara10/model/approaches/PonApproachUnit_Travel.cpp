@@ -164,8 +164,6 @@ void TCApproach::AddRemoveCurve() {
 
 namespace {
 
-constexpr int kMostBends = 11;
-
 int VolumeOf(const TCLaneGroup& group, bool adjusted) {
     return adjusted ? group.mPHFAdjustedVol : group.GetVolSpec(VOL_ADJ_GROWTH);
 }
@@ -180,15 +178,8 @@ int TCApproach::ApproachExitVolume(bool adjusted) const {
 }
 
 int TCApproach::ApproachEntryVolume(bool adjusted) const {
-    const TCNode* node = mApproachNet->NetNode(mAppSourceNodeId);
     int slot = mReverseApproachId;
-    if (slot < 1 || slot > 9) return 0;
-    for (int bends = 0; node && node->IsBend() && bends < kMostBends; ++bends) {
-        const int through = node->FindClassicThruApproachId(slot);
-        slot = node->GetReverseApproachId(through);
-        if (slot == 0) return 0;
-        node = mApproachNet->NetNode(node->GetAdjacentNodeId(through));
-    }
+    const TCNode* node = mApproachNet->FindBendFirstIntersection(mAppSourceNodeId, slot);
     if (!node || !node->IsIntersection()) return 0;
     int volume = 0;
     for (const auto& approach : node->mApproachs)
@@ -201,20 +192,11 @@ int TCApproach::ApproachEntryVolume(bool adjusted) const {
 
 int TCApproach::LinkVol() const {
     if (mApproachNode->IsIntersection()) return ApproachExitVolume(true);
-    const TCNode* node = mApproachNode;
     int slot = mApproachId;
-    for (int bends = 0; bends <= kMostBends; ++bends) {
-        const int through = node->FindClassicThruApproachId(slot);
-        slot = node->GetReverseApproachId(through);
-        const TCNode* next = mApproachNet->NetNode(node->GetAdjacentNodeId(through));
-        if (slot == 0 || !next) break;
-        if (next->IsIntersection()) {
-            const TCApproach* entry = next->GetApproach(slot);
-            return entry ? entry->ApproachExitVolume(true) : 0;
-        }
-        if (!next->IsBend()) break;
-        node = next;
-    }
+    const TCNode* end = mApproachNet->FindBendFirstIntersection(mApproachNode->mNodeId, slot);
+    if (end && end->IsIntersection())
+        if (const TCApproach* entry = end->GetApproach(slot))
+            return entry->ApproachExitVolume(true);
     return ApproachEntryVolume(true);
 }
 

@@ -30,13 +30,15 @@ int SlotPassedThrough(const TCNode& node, int entry, bool unsigOK) {
     return passes ? through : 0;
 }
 
+constexpr int kNodesToNeighbour = 9; // who is farther away counts as isolated
+constexpr int kNodesOfStreet = 100;  // a ring would never end
+
 // `passed` gets the approach by which the link goes on, at each node on the way.
 template <typename Passed>
-LinkEnd FollowLink(const TCNode& from, int slot, bool unsigOK, Passed passed) {
-    constexpr int kMostNodes = 9;
+LinkEnd FollowLink(const TCNode& from, int slot, bool unsigOK, int mostNodes, Passed passed) {
     const TCNetwork& net = from.GetNodeNet();
     LinkEnd at{net.NetNode(from.GetAdjacentNodeId(slot)), from.GetReverseApproachId(slot)};
-    for (int count = 0; count < kMostNodes && at.node && at.entrySlot != 0; ++count) {
+    for (int count = 0; count < mostNodes && at.node && at.entrySlot != 0; ++count) {
         const int through = SlotPassedThrough(*at.node, at.entrySlot, unsigOK);
         if (through == 0) return at;
         passed(*at.node->GetApproach(through));
@@ -53,7 +55,8 @@ bool TCNode::IsPassedFreely(int slot) const {
 }
 
 int TCNode::FindNextIntersection(int slot, int& entrySlot, bool unsigOK) const {
-    const LinkEnd end = FollowLink(*this, slot, unsigOK, [](const TCApproach&) {});
+    const LinkEnd end =
+        FollowLink(*this, slot, unsigOK, kNodesToNeighbour, [](const TCApproach&) {});
     const bool found = end.node && end.node->IsIntersection() && (unsigOK || !end.node->IsUnsig());
     entrySlot = found ? end.entrySlot : 0;
     return found ? end.node->mNodeId : 0;
@@ -68,7 +71,7 @@ int TCNode::GetTimeDistEx(int slot, int& distance, bool unsigOK) const {
     };
     if (const TCApproach* first = GetApproach(slot)) {
         add(*first);
-        FollowLink(*this, slot, unsigOK, add);
+        FollowLink(*this, slot, unsigOK, kNodesOfStreet, add);
     }
     return time;
 }
@@ -84,7 +87,7 @@ int TCNode::GetSpeedEx(int slot, bool unsigOK) const {
             time += MulDiv(link.InputApproachLinkDistance(), 100, link.mApproachSpeed);
     };
     add(*first);
-    FollowLink(*this, slot, unsigOK, add);
+    FollowLink(*this, slot, unsigOK, kNodesOfStreet, add);
     return distance <= 0 ? kOtherwise : MulDiv(distance, 100, time);
 }
 

@@ -7,7 +7,6 @@ namespace quillon {
 
 namespace {
 
-constexpr int kMostBends = 7;
 // keeps all sums within 32 bits; a link admits a vehicle a tick at most
 constexpr int kHighestVolume = 1000000;
 
@@ -30,9 +29,10 @@ struct LegOfNode {
 };
 
 LegOfNode NextIntersection(const TCNode& from, int leg) {
-    int facing = 0;
-    const int id = from.FindNextIntersection(leg, facing, true);
-    return {from.GetNodeNet().NetNode(id), facing};
+    int facing = from.GetReverseApproachId(leg);
+    const TCNode* end =
+        from.GetNodeNet().FindBendFirstIntersection(from.GetAdjacentNodeId(leg), facing);
+    return {end && end->IsIntersection() ? end : nullptr, facing};
 }
 
 // What leaves an intersection by a leg, having come by another.
@@ -85,17 +85,8 @@ int IntervalLaneGroupVolume(const TCLaneGroup& group, eFleet fleet, const TInter
 
 int UpstreamIntervalVolume(const TCNode& node, int approach, eFleet fleet,
                            const TInterval& interval) {
-    const auto across = [](const TCNode& from, int leg) {
-        return LegOfNode{from.GetNodeNet().NetNode(from.GetAdjacentNodeId(leg)),
-                         from.GetReverseApproachId(leg)};
-    };
-    LegOfNode exit = across(node, approach);
-    for (int bends = 1;
-         exit.node && exit.node->IsBend() && exit.approach >= 1 && exit.approach <= 9; ++bends) {
-        if (bends > kMostBends) return 0;
-        exit = across(*exit.node, exit.node->FindClassicThruApproachId(exit.approach));
-    }
-    if (!exit.node || !exit.node->IsIntersection()) return 0;
+    const LegOfNode exit = NextIntersection(node, approach);
+    if (!exit.node) return 0;
     int volume = 0;
     for (int origin = 1; origin <= 9; ++origin) volume += VolumeInto(exit, origin, fleet, interval);
     return volume;

@@ -14,7 +14,7 @@ struct TInterval;
 constexpr int kOwnOrigin = 5; // among the approaches upstream: vehicles made on the link itself
 
 int IntervalLaneGroupVolume(const TCLaneGroup& group, eFleet fleet, const TInterval& interval);
-// What the next intersection upstream, through seven bends at most, sends into a leg.
+// What the next intersection upstream sends into a leg.
 int UpstreamIntervalVolume(const TCNode& node, int approach, eFleet fleet,
                            const TInterval& interval);
 
