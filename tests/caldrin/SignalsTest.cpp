@@ -295,11 +295,20 @@ TEST_F(Signals, HoldStopTimeAndManualControlKeepAGreen) {
     }
 }
 
+// Under steady calls, and on what the mode before has left in the database
 TEST_F(Signals, EachBuiltInModeServesItsOrder) {
+    const std::string standard = "37 48 15 26 ", quad = "3 4 7 8 15 26 ",
+                      eight = "2 3 4 5 6 7 8 1 ";
+    Start();
     for (const auto& [mode, order] :
-         {std::pair{1, "37 48 15 26 "}, {2, "3 4 7 8 15 26 "}, {3, "2 3 4 5 6 7 8 1 "}}) {
-        Start([&](ControllerDatabase& db) { db.unit.sequenceModeSetting = uint8_t(mode); });
-        EXPECT_EQ(GreensDuring(200), order);
+         {std::pair{1, standard}, {2, quad}, {1, standard}, {2, quad}, {3, eight}}) {
+        const ControllerDatabase left = db;
+        Start([&](ControllerDatabase& db) {
+            db = left;
+            db.unit.sequenceModeSetting = uint8_t(mode);
+        });
+        for (int phase = 1; phase <= 8; ++phase) Call(phase, true);
+        EXPECT_EQ(GreensDuring(500).substr(0, 2 * order.size()), order + order);
     }
 }
 

@@ -43,8 +43,14 @@ void TakeBuiltInLayout(Controller& c, uint8_t mode) {
     layout.ApplyTo(c.db.phase);
     for (int ring = 0; ring < kRings; ++ring) {
         const auto& builtIn = layout.sequence.sequenceData[ring];
-        if (FollowsLayout(mode, ring, builtIn, c.db.sequence[0].sequenceData[ring])) continue;
-        Copy(c.db.sequence[0].sequenceData[ring], builtIn);
+        auto& stored = c.db.sequence[0].sequenceData[ring];
+        const auto isOfAnother = [&](uint8_t phase) { // as a mode tried before may have left it
+            const int own = IsPhaseNumber(phase) ? layout.ring[phase - 1] : 0;
+            return own && own != ring + 1;
+        };
+        if (FollowsLayout(mode, ring, builtIn, stored) && std::ranges::none_of(stored, isOfAnother))
+            continue;
+        Copy(stored, builtIn);
         Copy(plan.sequenceNow.sequenceData[ring], builtIn);
     }
     FlagPhasesOutOfSequence(plan);
