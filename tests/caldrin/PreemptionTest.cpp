@@ -51,6 +51,7 @@ TEST_F(Preemption, ARailwayGoesThroughEntryTrackClearanceDwellAndExit) {
     EXPECT_NEAR(Until(4, kGreen), 13, 2);
     EXPECT_EQ(Greens(), "47");
     EXPECT_LE(UntilState(1, 5), 3);
+    work.plan.planReloadCountdown = 0; // a plan that is loaded meanwhile waits
     EXPECT_NEAR(Until(4, kYellow), 124, 4);
     EXPECT_EQ(Until(4, kRed), 32) << "a track yellow of 2 s is not taken";
     ASSERT_GE(UntilState(1, 6), 0);

@@ -138,7 +138,8 @@ void PlanTask(Controller& c) {
     LoadPortParameters(c);
     SelectPattern(c);
     ReloadWhenDue(c);
-    if (plan.pendingTransfer) TransferWhenSafe(c);
+    // a track clearance keeps the times that the preempt has shortened for it
+    if (plan.pendingTransfer && work.preempt.preemptStep != kTrackStep) TransferWhenSafe(c);
     if (InDiamondMode(work)) ApplyDiamondTables(plan);
     ApplyTimingOverrides(c);
     if (work.coord.coordCalcState == kPlanDue) work.coord.coordCalcState = kForceOffsDue;
