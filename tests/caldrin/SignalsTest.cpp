@@ -386,14 +386,16 @@ TEST_F(Signals, APatternBringsItsSplitsAndAlternateTimes) {
     EXPECT_EQ(work.plan.phaseTableNow[3].phaseMinimumGreen, 5);
 }
 
+void TakeNinetySecondPattern(ControllerDatabase& db) {
+    db.pattern[0] = {90, 17, 1, 1};
+    db.coordModes.coordMaximumMode = 4;
+    const uint16_t kSplit[] = {13, 37, 14, 26};
+    for (int p = 0; p < 8; ++p)
+        db.split[0].phase[p] = {kSplit[p % 4], uint8_t(p % 4 == 1 ? 4 : 2), p == 1};
+}
+
 TEST_F(Signals, UnderANinetySecondPatternTheSideStreetEndsAtItsForceOff) {
-    Start([](ControllerDatabase& db) {
-        db.pattern[0] = {90, 17, 1, 1};
-        db.coordModes.coordMaximumMode = 4;
-        const uint16_t kSplit[] = {13, 37, 14, 26};
-        for (int p = 0; p < 8; ++p)
-            db.split[0].phase[p] = {kSplit[p % 4], uint8_t(p % 4 == 1 ? 4 : 2), p == 1};
-    });
+    Start(TakeNinetySecondPattern);
     for (int phase = 1; phase <= 8; ++phase) Call(phase, true);
     Seconds(900);
     ASSERT_TRUE(work.coord.coordActive)
@@ -404,6 +406,21 @@ TEST_F(Signals, UnderANinetySecondPatternTheSideStreetEndsAtItsForceOff) {
     EXPECT_NEAR(Until(1, kYellow), 130, 2);
     EXPECT_NEAR(Until(2, kYellow), 370, 2);
     EXPECT_NEAR(Until(3, kYellow), 140, 2);
+}
+
+// Its green never gaps, and nobody comes from the side.
+TEST_F(Signals, AWalkerAlongAQuietCoordinatedStreetIsServedInTheSameCycle) {
+    for (const int option : {0, +kRestInWalk}) {
+        Start([&](ControllerDatabase& db) {
+            TakeNinetySecondPattern(db);
+            ChangeOptions(db.phase[1], option);
+        });
+        Seconds(900);
+        ASSERT_TRUE(work.coord.coordActive);
+        ASSERT_EQ(Greens() + std::to_string(Channel(13)), "26" + std::to_string(kRed));
+        Push(2);
+        EXPECT_GE(TicksUntil([&] { return Channel(13) == kGreen; }, 900), 0) << option;
+    }
 }
 
 TEST_F(Signals, AFlashingGreenLeavesThreeSecondsOfYellow) {

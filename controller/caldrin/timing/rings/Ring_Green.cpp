@@ -58,8 +58,11 @@ Ring::Visit Ring::TimeGreen() {
     if (GreenIsOver()) return Decide();
     const bool gapped =
         own.ringStatusCode != kInMinimum && (own.ringPassageState == kGapped || own.ringMaxedOut);
-    const bool mayWalk = gapped || (!ReasonToLeave() && !calls.ringCtlForceOff[ring] &&
-                                    (own.ringStatusCode == kInMinimum || !Coordinated()));
+    // an extended green may have to end at its force-off: who walks along it waits for that
+    const bool extendedToForceOff = Coordinated() && own.ringStatusCode != kInMinimum,
+               forcedOff = calls.ringCtlForceOff[ring],
+               fits = extendedToForceOff ? forcedOff && WalkIsCalled() : !forcedOff;
+    const bool mayWalk = gapped || (fits && !ReasonToLeave());
     return mayWalk && MayRecycleWalk() ? StartWalk() : kDoneForTick;
 }
 

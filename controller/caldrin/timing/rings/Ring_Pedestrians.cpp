@@ -49,7 +49,7 @@ bool Ring::MayRecycleWalk() {
     if (!Coordinated() && Held()) wanted = wanted && calls.ringCtlPedRecycle[ring];
     if (Coordinated() && calls.ringCtlForceOff[ring] && Has(kRestInWalk)) {
         const int mode = work.walkRecycleModeNow();
-        wanted = mode == kAlways ||
+        wanted = wanted || mode == kAlways ||
                  (mode == kUnlessOmitted ? free : mode && work.coord.ringWalkRecycle[ring]);
     }
     wanted = wanted && (!Preempted() || work.preempt.preemptSeqState == kSeqDwell);
