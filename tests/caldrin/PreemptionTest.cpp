@@ -284,6 +284,57 @@ TEST_F(Preemption, AnArrowThatFlashesOnForAnOmittedPhaseGetsItsYellowBeforeTheDw
     EXPECT_NEAR(Until(3, kGreen), 38 + 10, 2);
 }
 
+TEST_F(Preemption, AnOverlapThatAServedPhaseConflictsWithEndsThoughAnotherParentIsServed) {
+    StartCrossing([](ControllerDatabase& db) {
+        db.overlap[0] = {{3, 4}, {}, kNormalOverlap, 6, 35, 15};
+        db.overlapConflicts[0].overlapConflictPhases[0] = 8;
+        db.preemptOptions[2].preemptCyclingOverlap[0] = 1;
+        db.phase[7].phaseOptions = kPhaseEnabled;
+    });
+    Call(4, true);
+    ASSERT_TRUE(Reaches("4"));
+    Preempt(3, true);
+    EXPECT_TRUE(Reaches("38"));
+}
+
+TEST_F(Preemption, AStreetWaitsForATrailingGreenWheneverThePreemptThatHeldItIsGivenUp) {
+    for (int ticks = 25; ticks < 40; ++ticks) { // 3 clears in the midst of it
+        StartCrossing([](ControllerDatabase& db) {
+            db.overlap[0] = {{3}, {}, kNormalOverlap, 9, 35, 15};
+            db.preemptOptions[2].preemptCyclingOverlap[0] = 1;
+        });
+        Call(3, true);
+        Until(3, kGreen);
+        Call(3, false);
+        Until(3, kYellow);
+        Preempt(3, true);
+        Ticks(ticks);
+        Preempt(3, false);
+        Until(2, kGreen);
+        EXPECT_EQ(Channel(9), kRed) << ticks;
+    }
+}
+
+TEST_F(Preemption, AnArrowDoesNotBeginToFlashForAPhaseThatAnotherPreemptGivesUp) {
+    StartCrossing([](ControllerDatabase& db) {
+        db.overlap[0] = {{1}, {2}, kFlashingArrowOverlap, 0, 38, 10};
+        db.preempt[0].preemptControl = kFlashInDwell;
+        db.preemptOptions[0].preemptTrackOverlap[0] = 1;
+        db.preempt[2] = {.preemptControl = kNotLocked,
+                         .preemptDwellGreen = 5,
+                         .preemptCyclingPhase = {2},
+                         .preemptExitPhase = {1}};
+    });
+    Preempt(3, true);
+    UntilState(3, 6);
+    Preempt(3, false);
+    Until(2, kYellow);
+    Seconds(2);
+    Preempt(1, true);
+    ASSERT_TRUE(Reaches("47"));
+    EXPECT_FALSE(work.overlaps.fyaFlashOut[0]);
+}
+
 TEST_F(Preemption, APriorityRequestWithoutAMaximumOfItsOwnLeavesThePhases) {
     for (const auto& [own, maximum] : {std::pair{0, 25}, {41, 41}}) {
         StartCrossing([&](ControllerDatabase& db) {

@@ -56,6 +56,8 @@ void PreemptMasks::ClearMasks() {
          {&preempt.preemptPhaseOmit, &preempt.preemptPedOmit, &preempt.preemptPhaseServe})
         Clear(*mask);
     Clear(preempt.preemptRingForceOff);
+    // a trailing green that was held for the preempt ends, and the next greens wait for it
+    std::ranges::replace(work.overlaps.overlapTerminating, kTrailFrozen, kOn);
 }
 
 void PreemptMasks::AllowOverlaps(PhaseSet overlaps) {

@@ -72,7 +72,8 @@ void Overlap::FreezeOrThaw() {
         !(served & ~(parents | ConcurrentWithAny(work.plan, parents)));
     if (parents & (shown.next | (shown.current & shown.green))) {
         if (terminating == kTrailFrozen) terminating = state.overlapAdvance[n] = 0;
-    } else if (work.preempt.preemptKind != kPriorityKind && parents && onlyCompatiblesServed) {
+    } else if (work.preempt.preemptKind != kPriorityKind && parents && onlyCompatiblesServed &&
+               !Blocked()) {
         terminating = kTrailFrozen;
         own.overlapTimer.Start(kInSeconds);
     } else {

@@ -131,7 +131,8 @@ void Overlap::FyaPermissiveCheck() {
         const int modifier = ModifierPhaseTiming();
         PhaseSet& awaited = state.overlapAwaitedParents[n]; // should the ring give it up, other
                                                             // greens wait for the yellow
-        for (int ring = 0; ring < kRings && modifier; ++ring)
+        // it flashes on for a next phase, but doesn't begin for one
+        for (int ring = 0; ring < kRings && modifier && count; ++ring)
             if (work.rings.ringCurrentPhase[ring] == modifier &&
                 OverlapIncludesPhase(work.rings.ringNextPhase[ring]))
                 awaited = BitOf(work.rings.ringNextPhase[ring]);
