@@ -15,10 +15,12 @@ constexpr const char* kRateTableColumns = R"(
     VersionID bigint NOT NULL, VersionSource nvarchar(50) NOT NULL, ProjectRateID bigint, ICGroupID bigint,
     DOWID bigint NOT NULL, PeriodID bigint, SubTitleID bigint, Selected bit NOT NULL)";
 
+// What has no average counts by its equation.
 constexpr const char* kOfferedRates = R"(
     SELECT NULL, ufn_ConcatVersion(VersionName, VersionSource, VersionStd), Code, CategoryName, TitleName, DOWName,
         IFNULL(PeriodName, 'Average Daily Trips'), 1.0, AvgRate, IFNULL(RateMin, 0), IFNULL(RateMax, 0), NoOfStudies,
-        IFNULL(StdDev, 0), AvgSize, DistIn, DistOut, 0, Equation, IFNULL(Coefficient, 0), IFNULL(Intercept, 0), IFNULL(R2, 0),
+        IFNULL(StdDev, 0), AvgSize, DistIn, DistOut, HasEquation AND NOT AvgRate, Equation,
+        IFNULL(Coefficient, 0), IFNULL(Intercept, 0), IFNULL(R2, 0),
         IFNULL(XMin, 0), IFNULL(XMax, 0), TMin, TMax, RateID, EqTypeID, HasEquation, TitleID, CategoryID, UnitID, UnitName,
         SizePrecision, VersionID, VersionSource, NULL, ICGroupID, DOWID, PeriodID, SubTitleID, 0
     FROM vw_Rate WHERE TitleID = ? AND UnitID = ? AND (VersionID = ? OR NOT VersionStd)

@@ -129,6 +129,7 @@ TfrmEditRate::TfrmEditRate(QWidget* owner, TdmData& module, Id landUse, const Ra
     rows->addLayout(ClosingRow("Create / Update Rate"));
     for (const auto& [own, other] : {std::pair{edDistIn, edDistOut}, {edDistOut, edDistIn}})
         On(own->OnExit, [own, other] { other->SetValue(100 - Round(own->GetValue())); });
+    rate = Entered(); // some stored rates have more decimals
 }
 
 QLayout* TfrmEditRate::FigureRows() {
@@ -182,7 +183,10 @@ bool TfrmEditRate::SaveRate() {
     // closing by key or by the frame does not leave it
     for (TFloatEdit* share : {edDistIn, edDistOut})
         if (share == focusWidget()) share->OnExit.Fire();
-    rate = Entered();
+    const Rate before = std::exchange(rate, Entered());
+    averageTyped = rate.EqTypeID == before.EqTypeID && rate.Coefficient == before.Coefficient &&
+                   rate.Intercept == before.Intercept &&
+                   (averageTyped || rate.AvgRate != before.AvgRate);
     if (rate.DistIn + rate.DistOut != 100) {
         Inform("Enter the percentages of the trips that go in and out. Together they are 100.");
         return false;
@@ -191,6 +195,7 @@ bool TfrmEditRate::SaveRate() {
     const Id id = dmData.DoUpdateCustomRate(rate);
     if (id <= 0) return false;
     saved.push_back(id);
+    onlyAverage[id] = averageTyped;
     Inform("Custom rate has been created or updated to current settings.");
     return true;
 }

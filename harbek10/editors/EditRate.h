@@ -44,14 +44,17 @@ public:
         *edDistOut, *edXmin, *edXmax, *edTmin, *edTmax, *edCoeff, *edInter, *edR2;
     QButtonGroup* rgType; // the buttons' ids are the equation types'
 
-    Rate Entered() const; // with the boxes' decimals
+    // By saved rate: its average was typed after its equation, which came along from another one.
+    std::map<Id, bool> onlyAverage;
 
 private:
+    Rate Entered() const; // with the boxes' decimals
     bool SaveRate() override;
     QLayout* FigureRows();
     QWidget* EquationTypes();
 
     Rate rate;
+    bool averageTyped = false; // after the last equation
 };
 
 } // namespace harbek

@@ -243,38 +243,26 @@ void TfrmLandUse::EditRate() {
                      .DistIn = 50,
                      .DistOut = 50};
     TfrmEditRate editor(this, dmData, FLandUseID, row ? RateOfRow(*row) : blank);
-    const Rate start = editor.Entered(); // some stored rates have more decimals
     editor.exec();
     RefetchRates();
-    UseRates(editor.saved, start);
-}
-
-// Its equation then came along from the rate that stood in the editor before.
-static bool OnlyAverageWasTyped(const Rate& rate, const Rate& before) {
-    return rate.AvgRate != before.AvgRate && rate.EqTypeID == before.EqTypeID &&
-           rate.Coefficient == before.Coefficient && rate.Intercept == before.Intercept;
+    UseRates(editor);
 }
 
 static TimeSlot TimeOf(const Rate& rate) {
     return {rate.DOWID, rate.PeriodID};
 }
 
-void TfrmLandUse::UseRates(const std::vector<Id>& saved, const Rate& start) {
+void TfrmLandUse::UseRates(const TfrmEditRate& editor) {
     std::map<TimeSlot, SqlRow> chosen; // the former one, also where a new one behind it is ticked
     for (const SqlRow& row : dbGrid->Rows())
         if (row.Int("Selected")) chosen.emplace(TimeOf(RateOfRow(row)), row);
-    Rate before = start; // what stood in the editor when this time's rate was typed
-    Rate last = start;
-    for (const Id id : saved) {
+    for (const Id id : editor.saved) {
         dbGrid->Locate(id);
         const SqlRow row = dbGrid->Current().value();
-        const Rate rate = RateOfRow(row);
-        if (TimeOf(rate) != TimeOf(last)) before = last;
-        last = rate;
-        const auto former = chosen.find(TimeOf(rate));
+        const auto former = chosen.find(TimeOf(RateOfRow(row)));
         if (former != chosen.end() && !dmData.DoIsITE(former->second.Int("VersionID"))) {
             PostCell(row, "AdjFactor", former->second["AdjFactor"]);
-            if (!OnlyAverageWasTyped(rate, before))
+            if (!editor.onlyAverage.at(id))
                 PostCell(row, "UseEquation", former->second["UseEquation"]);
         }
         PostCell(row, "Selected", Id{1});
@@ -297,7 +285,8 @@ void TfrmLandUse::DeleteRate() {
     if (!Confirm("Deleting rate. Are you sure?")) return;
     dmData.DoDeleteRate(rate);
     RefetchRates();
-    if (row->Int("Selected")) dmData.DoSelectAllRates(*table, TimeOf(RateOfRow(*row)));
+    if (!row->Int("Selected")) return;
+    dmData.DoSelectAllRates(*table, TimeOf(RateOfRow(*row)));
     dbGrid->Reload();
 }
 

@@ -4,6 +4,8 @@
 
 namespace harbek {
 
+class TfrmEditRate;
+
 // "Land Use Properties": category, title, unit and size, then the rates to use. Only Accept stores
 // the land use; custom rates that were made meanwhile stay in any case.
 class TfrmLandUse : public TBaseForm {
@@ -42,8 +44,7 @@ private:
     std::vector<RateChoice> SelectedRates() const;
 
     void EditRate();
-    // Ticks what the editor has stored, which began with `start`.
-    void UseRates(const std::vector<Id>& saved, const Rate& start);
+    void UseRates(const TfrmEditRate& editor); // ticks what it has stored
     void DeleteRate();
     void ShowRateGraph();
 

@@ -144,8 +144,8 @@ TEST_F(TripRates, WhatIsTypedCountsAndNotWhatAnEarlierProjectLeft) {
     }
 }
 
-TEST_F(TripRates, ATypedAverageIsUsedThoughAnEquationCameAlongFromAnotherTime) {
-    dm.DoCreateNewVersionSource("Ours");
+TEST_F(TripRates, OfAverageAndEquationCountsWhatWasTypedLast) {
+    for (const char* source : {"Ours", "Trial"}) dm.DoCreateNewVersionSource(source);
     NewProject();
     TfrmLandUse form(nullptr, dm, 0);
     ChooseOffices(form);
@@ -153,6 +153,11 @@ TEST_F(TripRates, ATypedAverageIsUsedThoughAnEquationCameAlongFromAnotherTime) {
     Edit(form.dbGrid, 0, kUseEquation);
     Type(form, {{kAmStreet, 5, "Ours", 3.5}, {kPmStreet, 8, "Ours"}, {kPmStreet, 8, "Ours"}});
     EXPECT_EQ(Accepted(form), "0 500 800");
+
+    TfrmLandUse both(nullptr, dm, form.FLandUseID);
+    for (const int row : {0, 1, 2}) Edit(both.dbGrid, row, kUseEquation);
+    Type(both, {{kWholeDay, 0, "Trial", 7}, {kPmStreet, 4, "Trial"}, {kAmStreet, 4, "Trial"}});
+    EXPECT_EQ(Accepted(both), "700 400 400") << "by the equation where there is no average";
 }
 
 TEST_F(TripEditors, ALandUseKeepsOneRateForEachTime) {
