@@ -295,6 +295,30 @@ TEST_F(SimReports, QueuesAreListedWithTheIntersectionThatTheyWaitFor) {
     EXPECT_EQ(QString::fromStdString(report).count("Intersection: "), 3);
 }
 
+TEST_F(SimReports, AQueueBeforeManyBendsIsNotListedWithABend) {
+    Build([](NetworkBuilder& builder, TCNetwork&) {
+        std::vector<int> street{1};
+        for (int bend = 3; bend <= 14; ++bend) {
+            builder.Bend(bend, 400 * bend, bend % 2 * 100);
+            street.push_back(bend);
+        }
+        street.insert(street.end(), {2, 15});
+        builder.External(1, 0, 0);
+        builder.Signal(2, 6000, 0);
+        builder.External(15, 7000, 0);
+        builder.External(16, 6000, 900);
+        builder.Street("Winding Way", 30, street);
+        builder.Street("Oak", 30, {16, 2});
+        builder.Connect();
+        for (const char* leg : {"EB", "WB", "SB"}) builder.Leg(2, leg, {1, 9}, {1, 100}, {1, 9});
+    });
+    Schedule(60, 120);
+    wanted.emplace(net);
+    for (const int bend : {3, 4})
+        Lane(bend, "EB") = {.maxQueue = 250, .upBlock = 90, .upPenalty = 4.2};
+    EXPECT_EQ(QString::fromStdString(Report(rptQueue)).count("Intersection: "), 1);
+}
+
 TEST_F(SimReports, AnArterialIsTimedInBothDirections) {
     BuildStreet();
     EXPECT_THAT(Report(rptArterial), HasSubstr("No street is marked"));

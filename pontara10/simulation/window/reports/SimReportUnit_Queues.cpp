@@ -45,11 +45,8 @@ public:
 private:
     // A bend's queue is listed with the intersection that it leads to, if there is one.
     bool LeadsNowhere(const TLink& link) const {
-        const TCNode& bend = link.node.Stored();
-        int entry = 0;
-        const int ahead = bend.FindClassicThruApproachId(link.mLinkApproachId);
-        const TCNode* next =
-            ahead > 0 ? writer.net.NetNode(bend.FindNextIntersection(ahead, entry, true)) : nullptr;
+        int entry = link.mLinkApproachId;
+        const TCNode* next = writer.net.FindBendFirstIntersection(link.mLinkNodeId, entry);
         return !next || !next->IsIntersection();
     }
 
