@@ -398,6 +398,8 @@ TEST(PhaseSequence, StaysAsItIsStoredUntilLanesOrPhasesChange) {
     {
         Signals former;
         former.Junction({0, 70, 110, 270});
+        for (const eLGItem item : {IT_LANE_GROUP_LANES, itVolume})
+            former.At(0, 0).GetLG(EB, LN_U_TURN)->SetData(0, item);
         const TSTimePlan& plan = *former.At(0, 0).SPlan();
         const int decided = plan.mTimePlanCycle;
         former.OrderAsEarlierVersions();

@@ -323,7 +323,10 @@ void TSLaneGroup::SetData(int value, eLGItem item) {
     const auto needsPhase = [this] { return LaneGroupApproach().IsPhaseable(mLaneGroupDirection); };
     const bool didNeedPhase = needsPhase();
     LaneGroupEdit(*this, value).Apply(item);
-    // also who turns back from a lane of others, once there is one
-    if (needsPhase() != didNeedPhase) GetNode().AddToNodeCurrentChanges(dirSetPhases);
+    // Locked timings also serve the first who turn from a lane of others. Any other plan does so
+    // without this, and keeps its order.
+    if (const TSTimePlan* plan = SPlan();
+        plan && plan->mTimePlanIsLocked && needsPhase() != didNeedPhase)
+        GetNode().AddToNodeCurrentChanges(dirSetPhases);
     trans.end();
 }
