@@ -444,6 +444,22 @@ TEST_F(PropSheetTest, ADragOutOfTheOpenCellSelectsAsFromAnyOther) {
     EXPECT_EQ(posts, (std::vector<Post>{{1, Volume, 55, "55"}}));
 }
 
+TEST_F(PropSheetTest, AButtonThatIsLetGoInAQuestionSelectsNoMore) {
+    QWidget question;
+    question.show();
+    sheet.OnPostChange = [&](int, int, int, const std::string&) {
+        QTest::mouseRelease(question.windowHandle(), Qt::LeftButton);
+    };
+    const auto at = [&](int col) {
+        return sheet.viewport()->mapTo(&sheet, sheet.CellRect(col, Volume).center());
+    };
+    GoTo(1, Volume);
+    Type("55");
+    QTest::mousePress(sheet.windowHandle(), Qt::LeftButton, {}, at(3));
+    QTest::mouseMove(sheet.windowHandle(), at(1));
+    EXPECT_EQ(sheet.GetSelection(), (TGridRect{3, Volume, 3, Volume}));
+}
+
 TEST_F(PropSheetTest, ATextOfSeveralLinesStaysInItsCell) {
     sheet.SetRowInfo({riMemo, 0, 60}, Phases);
     sheet.SetCellString(1, Phases, "Two\n\"lines\"", csNormal);
@@ -499,6 +515,23 @@ TEST_F(PropSheetTest, HeaderSelectsItsCells) {
     EXPECT_TRUE(posts.empty()); // disabled
     QTest::mouseClick(sheet.viewport(), Qt::LeftButton, {}, sheet.CellRect(1, Check).center());
     EXPECT_EQ(posts.size(), 1u);
+}
+
+// One sheet shows one intersection after another.
+TEST_F(PropSheetTest, AMarkOutlastsASheetWithFewerCells) {
+    const auto cell = [this](int col, int row) { return sheet.CellRect(col, row).center(); };
+    const auto expect = [this](int columns, const TGridRect& marked) {
+        sheet.SetColCount(columns);
+        EXPECT_EQ(sheet.GetSelection(), marked) << columns;
+    };
+    QTest::mouseClick(sheet.viewport(), Qt::LeftButton, {}, cell(0, Volume));
+    expect(3, {1, Volume, 2, Volume});
+    expect(7, {1, Volume, 6, Volume});
+    QTest::mousePress(sheet.viewport(), Qt::LeftButton, {}, cell(1, Volume));
+    QTest::mouseMove(sheet.viewport(), cell(3, Speed));
+    QTest::mouseRelease(sheet.viewport(), Qt::LeftButton, {}, cell(3, Speed));
+    expect(3, {1, Volume, 2, Speed});
+    expect(7, {1, Volume, 3, Speed});
 }
 
 } // namespace

@@ -191,7 +191,6 @@ void TCustomGrid2::ChangeCounts(int colCount, int rowCount, const TGridLayout& b
     if (current != FCurrent) SetCurrentCell(current.X, current.Y, true, true);
     // whoever refused can't have the old one either
     if (FCurrent.X > last.X || FCurrent.Y > last.Y) FCurrent = current;
-    FAnchor = {std::min(FAnchor.X, last.X), std::min(FAnchor.Y, last.Y)};
     if (FTopLeft != TGridCoord{before.Cols.FirstCell, before.Rows.FirstCell} ||
         colCount != oldCols || rowCount != oldRows)
         InvalidateAll();
@@ -248,9 +247,15 @@ void TCustomGrid2::SetScrollBars(TScrollStyle style) {
 
 // ---- where the user is ----
 
+// Fewer cells cut a block only until there are more again.
+TGridCoord TCustomGrid2::Anchor() const {
+    return {std::min(FAnchor.X, FColCount - 1), std::min(FAnchor.Y, FRowCount - 1)};
+}
+
 TGridRect TCustomGrid2::GetSelection() const {
-    return {std::min(FCurrent.X, FAnchor.X), std::min(FCurrent.Y, FAnchor.Y),
-            std::max(FCurrent.X, FAnchor.X), std::max(FCurrent.Y, FAnchor.Y)};
+    const TGridCoord anchor = Anchor();
+    return {std::min(FCurrent.X, anchor.X), std::min(FCurrent.Y, anchor.Y),
+            std::max(FCurrent.X, anchor.X), std::max(FCurrent.Y, anchor.Y)};
 }
 
 void TCustomGrid2::SetSelection(const TGridRect& selection) {

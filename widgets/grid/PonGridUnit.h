@@ -160,6 +160,7 @@ protected:
 
 private:
     struct Area;
+    TGridCoord Anchor() const;
     void ResizeGrid(int colCount, int rowCount);
     void ChangeCounts(int colCount, int rowCount, const TGridLayout& before, int oldCols,
                       int oldRows);

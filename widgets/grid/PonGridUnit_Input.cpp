@@ -161,7 +161,11 @@ bool TCustomGrid2::KeyDown(uint16_t key, Shift shift) {
 // ---- mouse ----
 
 void TCustomGrid2::mousePressEvent(QMouseEvent* event) {
+    const Qt::MouseButtons held = QApplication::mouseButtons();
     MouseDown(*event);
+    if (held == QApplication::mouseButtons()) return;
+    FGridState = gsNormal; // a question has taken the release
+    FTimer.stop();
 }
 void TCustomGrid2::mouseMoveEvent(QMouseEvent* event) {
     MouseMove(*event);
@@ -245,7 +249,7 @@ void TCustomGrid2::MouseUp(QMouseEvent& event) {
     if (ended == gsSelecting) {
         MouseMove(event);
         // While the button was down, scrolling would have brought another cell under the pointer.
-        ScrollIntoView({FOptions.Has(goRowSelect) ? FTopLeft.X : FAnchor.X, FAnchor.Y});
+        ScrollIntoView({FOptions.Has(goRowSelect) ? FTopLeft.X : Anchor().X, Anchor().Y});
     }
     FGridState = gsNormal;
     FTimer.stop();

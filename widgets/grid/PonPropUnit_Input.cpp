@@ -13,6 +13,7 @@
 #include "WheelNotch.h"
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <QApplication>
 #include <QClipboard>
 #include <QMimeData>
@@ -572,10 +573,10 @@ std::optional<int> TPropSheet::TypedChoice(int col, int row, const std::string& 
 bool TPropSheet::SelectByHeader(TGridCoord cell) {
     if (cell.X > 0 && cell.Y > 0) return false;
     PostInput(); // first, since the refill puts the cursor back
-    const int lastCol = ColCount() - 1, lastRow = RowCount() - 1;
-    if (lastCol < 1 || lastRow < 1) return true;
-    SelectCells({std::max(cell.X, 1), std::max(cell.Y, 1), cell.X > 0 ? cell.X : lastCol,
-                 cell.Y > 0 ? cell.Y : lastRow});
+    if (ColCount() < 2 || RowCount() < 2) return true;
+    constexpr int kToTheEnd = std::numeric_limits<int>::max(); // at the next intersection, too
+    SelectCells({std::max(cell.X, 1), std::max(cell.Y, 1), cell.X > 0 ? cell.X : kToTheEnd,
+                 cell.Y > 0 ? cell.Y : kToTheEnd});
     // Asking tells the owner which cell is chosen, and the next refill goes back there. But the
     // name of a movement leads to the next intersection, where the cursor stays in its row.
     if (cell.X == 0 || GetColDirection(cell.X) == 0) CanSelectCell(Col(), Row());
