@@ -41,6 +41,9 @@ bool CTabSDIFrameWnd::SelectTab(int index) {
 
 void CTabSDIFrameWnd::OnTabSelChange() {
     if (QWidget* view = GetActiveView()) views->setCurrentWidget(view);
+    // A view that comes back gives the keys to whoever had them last, who may be hidden by now.
+    if (const QWidget* keys = window()->focusWidget(); keys && !keys->isVisibleTo(window()))
+        setFocus();
 }
 
 void CTabSDIFrameWnd::EnableTabStrip(bool enable) {

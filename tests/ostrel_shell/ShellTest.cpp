@@ -194,6 +194,14 @@ TEST_F(Shell, ATableHasTheKeysAgainAfterACommandAndWhenItsPageComesBack) {
         leaveAndComeBack();
         EXPECT_EQ(QApplication::focusWidget(), &grid) << way;
     }
+
+    type(kVehicles);
+    frame.findChild<QTreeWidget*>()->setFocus();
+    pages->setCurrentIndex(kPedestrians);
+    frame.ShowTabByLabel("Warrant 1");
+    frame.Tabs().ViewInFront()->findChild<QCheckBox*>()->setFocus();
+    frame.ShowTabByLabel("Summary");
+    EXPECT_TRUE(QApplication::focusWidget()->isVisible()) << "nothing is typed out of sight";
 }
 
 TEST_F(Shell, TheStatusPageNamesTheInputsThatAVerdictLacks) {
