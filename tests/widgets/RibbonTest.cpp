@@ -8,6 +8,7 @@
 #include <QMenu>
 #include <QTest>
 #include <QTimer>
+#include <QVBoxLayout>
 
 namespace {
 
@@ -126,6 +127,30 @@ TEST(KeyTips, AltHeldWithALetterPressesItsButton) {
     page.show();
     QTest::keyClick(&window, Qt::Key_F, Qt::AltModifier);
     EXPECT_EQ(opened, 1);
+}
+
+TEST(KeyTips, AFigureAfterALoneAltStaysInItsBox) {
+    QWidget window;
+    QVBoxLayout rows(&window);
+    Ribbon ribbon;
+    for (const char* tab : {"P", "P"}) ribbon.AddTab(tab);
+    QLineEdit box;
+    rows.addWidget(&ribbon);
+    rows.addWidget(&box);
+    new KeyTips(ribbon);
+    window.show();
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    box.setFocus();
+    const auto typeAfterAlt = [&](const char* text) {
+        QTest::keyClick(&box, Qt::Key_Alt);
+        QTest::keyClicks(&box, text);
+    };
+    typeAfterAlt("1051");
+    EXPECT_EQ(box.text(), "1051");
+    typeAfterAlt("p2");
+    EXPECT_EQ(box.text(), "1051");
+    EXPECT_EQ(ribbon.ActiveTab(), ribbon.Tabs()[1]);
 }
 
 TEST(Backstage, IsUsedWithTheKeysAndGivesBackTheFocus) {

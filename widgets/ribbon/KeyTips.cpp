@@ -103,6 +103,7 @@ bool KeyTips::KeyPressed(const QKeyEvent& key) {
         Hide();
         return key.key() == Qt::Key_Alt;
     }
+    const bool isFirstFigure = typed.isEmpty() && !onPage && key.text()[0].isDigit();
     typed += key.text().toUpper();
     for (const Tip& tip : tips)
         if (tip.letters == typed) {
@@ -115,7 +116,7 @@ bool KeyTips::KeyPressed(const QKeyEvent& key) {
         any = any || tip.letters.startsWith(typed);
     }
     if (!any) Hide();
-    return true;
+    return any || !isFirstFigure; // after an Alt that nobody pressed it belongs to a cell
 }
 
 bool KeyTips::eventFilter(QObject*, QEvent* event) {
