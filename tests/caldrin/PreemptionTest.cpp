@@ -297,6 +297,21 @@ TEST_F(Preemption, AnOverlapThatAServedPhaseConflictsWithEndsThoughAnotherParent
     EXPECT_TRUE(Reaches("38"));
 }
 
+TEST_F(Preemption, ATrackClearanceWaitsForNoTrailingGreenOfItsOwnOverlap) {
+    StartCrossing([](ControllerDatabase& db) {
+        db.overlap[0] = {{3, 4}, {}, kNormalOverlap, 6, 35, 15};
+        db.overlapConflicts[0].overlapConflictPhases[0] = 5;
+        db.preemptOptions[0].preemptTrackOverlap[0] = 1;
+    });
+    Call(3, true);
+    Until(3, kGreen);
+    Call(3, false);
+    for (const int next : {1, 5}) Call(next, true);
+    Until(3, kYellow);
+    Preempt(1, true);
+    EXPECT_LE(Until(4, kGreen), 60); // the yellow and red of phase 3
+}
+
 TEST_F(Preemption, AStreetWaitsForATrailingGreenWheneverThePreemptThatHeldItIsGivenUp) {
     for (int ticks = 25; ticks < 40; ++ticks) { // 3 clears in the midst of it
         StartCrossing([](ControllerDatabase& db) {

@@ -69,11 +69,11 @@ void Overlap::FreezeOrThaw() {
     }
     const PhaseSet served = ~Flagged(work.preempt.preemptPhaseOmit), parents = included & served;
     const bool onlyCompatiblesServed =
-        !(served & ~(parents | ConcurrentWithAny(work.plan, parents)));
+        !(served & (~(parents | ConcurrentWithAny(work.plan, parents)) |
+                    SetOf(conflicts.overlapConflictPhases)));
     if (parents & (shown.next | (shown.current & shown.green))) {
         if (terminating == kTrailFrozen) terminating = state.overlapAdvance[n] = 0;
-    } else if (work.preempt.preemptKind != kPriorityKind && parents && onlyCompatiblesServed &&
-               !Blocked()) {
+    } else if (work.preempt.preemptKind != kPriorityKind && parents && onlyCompatiblesServed) {
         terminating = kTrailFrozen;
         own.overlapTimer.Start(kInSeconds);
     } else {
