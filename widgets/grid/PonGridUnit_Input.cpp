@@ -283,9 +283,10 @@ void TCustomGrid2::TimerTick() {
 }
 
 void TCustomGrid2::AutoScrollTick(int across, int down) {
-    const TGridCoord next{std::clamp(FAnchor.X + across, FFixedCols, FColCount - 1),
-                          std::clamp(FAnchor.Y + down, FFixedRows, FRowCount - 1)};
-    if (next == FAnchor) return;
+    const TGridCoord anchor = Anchor(),
+                     next{std::clamp(anchor.X + across, FFixedCols, FColCount - 1),
+                          std::clamp(anchor.Y + down, FFixedRows, FRowCount - 1)};
+    if (next == anchor) return;
     SetAnchorCell(next);
     ScrollIntoView(next);
 }
