@@ -262,7 +262,7 @@ void TfrmLandUse::UseRates(const TfrmEditRate& editor) {
         const auto former = chosen.find(TimeOf(RateOfRow(row)));
         if (former != chosen.end() && !dmData.DoIsITE(former->second.Int("VersionID"))) {
             PostCell(row, "AdjFactor", former->second["AdjFactor"]);
-            if (!editor.onlyAverage.at(id))
+            if (!editor.onlyAverage.at(id) && row.Real("AvgRate") != 0)
                 PostCell(row, "UseEquation", former->second["UseEquation"]);
         }
         PostCell(row, "Selected", Id{1});

@@ -158,6 +158,10 @@ TEST_F(TripRates, OfAverageAndEquationCountsWhatWasTypedLast) {
     for (const int row : {0, 1, 2}) Edit(both.dbGrid, row, kUseEquation);
     Type(both, {{kWholeDay, 0, "Trial", 7}, {kPmStreet, 4, "Trial"}, {kAmStreet, 4, "Trial"}});
     EXPECT_EQ(Accepted(both), "700 400 400") << "by the equation where there is no average";
+
+    TfrmLandUse equation(nullptr, dm, both.FLandUseID);
+    Type(equation, {{kAmStreet, 0, "USER", 6}});
+    EXPECT_EQ(Accepted(equation), "700 600 400");
 }
 
 TEST_F(TripEditors, ALandUseKeepsOneRateForEachTime) {
