@@ -316,7 +316,9 @@ TEST_F(SimReports, AQueueBeforeManyBendsIsNotListedWithABend) {
     wanted.emplace(net);
     for (const int bend : {3, 4})
         Lane(bend, "EB") = {.maxQueue = 250, .upBlock = 90, .upPenalty = 4.2};
-    EXPECT_EQ(QString::fromStdString(Report(rptQueue)).count("Intersection: "), 1);
+    const std::string report = Report(rptQueue);
+    EXPECT_EQ(QString::fromStdString(report).count("Intersection: "), 1);
+    EXPECT_THAT(report, HasSubstr("Queuing Penalty: 8")); // 4.2 at each of two bends
 }
 
 TEST_F(SimReports, AnArterialIsTimedInBothDirections) {

@@ -8,7 +8,7 @@ namespace quillon {
 
 namespace {
 
-constexpr int kMostBends = 6;
+constexpr int kMostBends = 1000; // a ring would never end
 
 class QueueTables {
 public:
