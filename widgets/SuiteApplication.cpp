@@ -2,6 +2,7 @@
 #include "CommonExceptionsUnit.h"
 #include "Folders.h"
 #include "ListPlace.h"
+#include "MenuLetters.h"
 #include "PictureStore.h"
 #include "SuiteStyle.h"
 #include "SystemRegion.h"
@@ -89,6 +90,7 @@ SuiteApplication::SuiteApplication(int& argc, char** argv, ProgramIdentity progr
     WatchTextBoxes(*this);
     KeepTypingInPlace(*this);
     KeepListsInPlace(*this);
+    OpenMenusByLetters(*this);
     setWindowIcon(Picture(ThisProgram().icon.c_str()));
 }
 

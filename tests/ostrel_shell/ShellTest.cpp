@@ -7,6 +7,7 @@
 #include "Folders.h"
 #include "HTMLViewer.h"
 #include "MainFrame.h"
+#include "MenuLetters.h"
 #include "MultipleReportDlg.h"
 #include "ScriptedPrompts.h"
 #include "SplashMain.h"
@@ -202,6 +203,33 @@ TEST_F(Shell, ATableHasTheKeysAgainAfterACommandAndWhenItsPageComesBack) {
     frame.Tabs().ViewInFront()->findChild<QCheckBox*>()->setFocus();
     frame.ShowTabByLabel("Summary");
     EXPECT_TRUE(QApplication::focusWidget()->isVisible()) << "nothing is typed out of sight";
+}
+
+// As a remote desktop's viewer sends it whenever its user leaves.
+TEST_F(Shell, ALoneAltLeavesTheKeysInTheirPlaceButForALetterThatOpensAMenu) {
+    OpenMenusByLetters(*qApp);
+    frame.show();
+    frame.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
+    const auto press = [&](Qt::Key key) { QTest::keyClick(frame.windowHandle(), key); };
+    auto* pages = frame.Tabs().GetSummaryView()->findChild<QTabWidget*>();
+    pages->setCurrentIndex(2);
+    CGridCtrl& counts = static_cast<CountsView*>(pages->currentWidget())->Grid();
+    constexpr int kEight = 82, kNorthThrough = 8;
+    counts.setFocus();
+    counts.FocusCellAt(kNorthThrough, kEight, true);
+    for (const Qt::Key key : {Qt::Key_1, Qt::Key_2, Qt::Key_Return, Qt::Key_3, Qt::Key_Return}) {
+        press(Qt::Key_Alt);
+        press(key);
+    }
+    EXPECT_EQ(counts.GetCells(kNorthThrough, kEight), "12");
+    EXPECT_EQ(counts.GetCells(kNorthThrough, kEight + 1), "3");
+    press(Qt::Key_Alt);
+    press(Qt::Key_F);
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    press(Qt::Key_Alt);
+    press(Qt::Key_9);
+    EXPECT_EQ(counts.GetCells(kNorthThrough, kEight + 2), "");
 }
 
 TEST_F(Shell, TheStatusPageNamesTheInputsThatAVerdictLacks) {
