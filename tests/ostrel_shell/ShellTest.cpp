@@ -224,9 +224,19 @@ TEST_F(Shell, ALoneAltLeavesTheKeysInTheirPlaceButForALetterThatOpensAMenu) {
     }
     EXPECT_EQ(counts.GetCells(kNorthThrough, kEight), "12");
     EXPECT_EQ(counts.GetCells(kNorthThrough, kEight + 1), "3");
+    const auto opensMenu = [&] {
+        press(Qt::Key_F);
+        return QApplication::activePopupWidget() != nullptr;
+    };
+    for (const auto& [key, with] : {std::pair{Qt::Key_Backspace, Qt::AltModifier}, // "Undo"
+                                    {Qt::Key_Alt, Qt::ControlModifier}}) {
+        QTest::keyClick(frame.windowHandle(), key, with);
+        EXPECT_FALSE(opensMenu()) << "Alt came with other keys: " << key;
+        press(Qt::Key_Escape);
+    }
     press(Qt::Key_Alt);
-    press(Qt::Key_F);
-    ASSERT_TRUE(QApplication::activePopupWidget());
+    QTest::mouseMove(frame.windowHandle(), {200, 200}); // by the hand that lies on it
+    ASSERT_TRUE(opensMenu());
     press(Qt::Key_Alt);
     press(Qt::Key_9);
     EXPECT_EQ(counts.GetCells(kNorthThrough, kEight + 2), "");

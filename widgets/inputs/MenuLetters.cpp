@@ -27,7 +27,8 @@ public:
     using QObject::QObject;
     bool eventFilter(QObject* watched, QEvent* event) override {
         const auto type = event->type();
-        if (type == QEvent::MouseButtonPress || type == QEvent::WindowDeactivate)
+        if (type == QEvent::MouseButtonPress || type == QEvent::WindowDeactivate ||
+            type == QEvent::Shortcut)
             altIsDown = holdsRelease = false;
         if (!watched->isWindowType() || (type != QEvent::KeyPress && type != QEvent::KeyRelease))
             return false;
@@ -40,16 +41,17 @@ public:
         }
         didHold = std::exchange(holdsRelease, false);
         const QMenuBar* bar = MenuBarInFront();
-        altIsDown = isAlt && bar && !bar->hasFocus() && !QApplication::activePopupWidget();
+        altIsDown = isAlt && key.modifiers() == Qt::AltModifier && bar && !bar->hasFocus() &&
+                    !QApplication::activePopupWidget();
         if (altIsDown) qApp->installEventFilter(this); // before the bar's own, which comes with Alt
         if (didHold && IsMenuLetter(key)) PressAlt(*watched);
         return false;
     }
 
 private:
-    static void PressAlt(QObject& window) {
-        QKeyEvent press(QEvent::ShortcutOverride, Qt::Key_Alt, Qt::AltModifier),
-            release(QEvent::KeyRelease, Qt::Key_Alt, Qt::NoModifier);
+    static void PressAlt(QObject& window) { // with what was down before each, as from a keyboard
+        QKeyEvent press(QEvent::ShortcutOverride, Qt::Key_Alt, Qt::NoModifier),
+            release(QEvent::KeyRelease, Qt::Key_Alt, Qt::AltModifier);
         for (QKeyEvent* event : {&press, &release}) QApplication::sendEvent(&window, event);
     }
 
