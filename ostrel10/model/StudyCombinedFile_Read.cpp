@@ -105,17 +105,24 @@ public:
         const Intersection* intersection = nullptr; // none where the chain reaches none
         double distance = 0;
     };
+    // At a bend the street goes on by the leg that doesn't lead back, whatever direction that has.
     Neighbour NeighbourOf(int32_t node, size_t column) const {
         double sum = 0;
         bool summing = true;
-        for (std::set<int32_t> visited; visited.insert(node).second;) {
-            const std::string_view next = Field(upstream, node, column),
-                                   distance = Field(distances, node, column);
-            if (next.empty()) break;
+        std::set<int32_t> visited{node};
+        const auto leadsOn = [&](size_t leg) {
+            const std::string_view next = Field(upstream, node, leg);
+            return !next.empty() && !visited.contains(ToInteger(next));
+        };
+        while (leadsOn(column)) {
+            const std::string_view distance = Field(distances, node, column);
             summing = summing && !distance.empty();
             if (summing) sum += ToReal(Unmarked(distance));
-            node = ToInteger(next);
+            node = ToInteger(Field(upstream, node, column));
             if (const Intersection* reached = study.FindIntersection(node)) return {reached, sum};
+            visited.insert(node);
+            constexpr size_t kFirstLeg = 2, kEnd = kFirstLeg + kDirectionCount;
+            for (column = kFirstLeg; column < kEnd && !leadsOn(column);) ++column;
         }
         return {};
     }

@@ -179,17 +179,20 @@ INTID,TYPE,X,Y,Z
 12,3,0,0,0
 90,2,0,0,0
 91,2,0,0,0
+92,2,0,0,0
 [Links]
 Link Data
 RECORDNAME,INTID,NB,SB,EB
-Up ID,12,90,91,
+Up ID,12,90,91,92
 Name,12,Oak Road,Oak Road,Elm\, East
 Distance,12,*300,50,
 Speed,12,50,,
-Up ID,90,7,,
-Distance,90,420,,
-Up ID,91,,91,
-Distance,91,,10,
+Up ID,90,,12,7
+Distance,90,,300,420
+Up ID,91,12,,92
+Distance,91,50,,10
+Up ID,92,12,91,
+Distance,92,60,10,
 
 [Lanes]
 Lane Group Data
@@ -208,7 +211,7 @@ TEST(CombinedFile, ASecondHourJoinsTheFirstAndIsOneStepToUndo) {
     const Approach& north = *site.FindApproach(kNorthbound);
     EXPECT_EQ(site.GetName(), "Oak Road & Elm, East");
     EXPECT_EQ(north.adjIntDist.value, 720);
-    EXPECT_EQ(site.FindApproach(kSouthbound)->adjIntDist.value, 0); // a bend that leads to itself
+    EXPECT_EQ(site.FindApproach(kSouthbound)->adjIntDist.value, 0); // a crescent that leads back
     EXPECT_EQ(north.totalLanes.value, 3);
     EXPECT_EQ(north.GetVolumeInHour(7 * kHour + 1800), 501);
     EXPECT_TRUE(north.adjCoordSignal.IsSet()); // 720 ft from 7
