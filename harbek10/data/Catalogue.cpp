@@ -24,7 +24,8 @@ template <typename Number> SqlValue NumberIn(const std::string& cell, const Colu
 
 SqlValue ValueIn(const std::string& cell, const Column& column, char separator) {
     if (cell.empty()) return {};
-    if (column.kind == ColumnKind::Text) return cell;
+    // A text that isn't in UTF-8 is in the code page.
+    if (column.kind == ColumnKind::Text) return InCodePage(cell) == cell ? ToDisplay(cell) : cell;
     const std::string number = NumberInCell(cell, separator);
     return column.kind == ColumnKind::Real ? NumberIn<double>(number, column)
                                            : NumberIn<int64_t>(number, column);

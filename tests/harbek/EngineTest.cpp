@@ -1,3 +1,4 @@
+#include "CodePageText.h"
 #include "CsvExport.h"
 #include "TripFixture.h"
 #include "TripFormulas.h"
@@ -248,13 +249,15 @@ TEST_F(TripEngine, FaultyCatalogueLinesAreNamedAndLeftOut) {
     EXPECT_GT(loaded.Int("SELECT count(*) FROM vw_DropDowns WHERE Code = 710"), 0);
 }
 
-TEST_F(TripEngine, ASpreadsheetsCatalogueKeepsItsDecimals) {
+TEST_F(TripEngine, ASpreadsheetsCatalogueKeepsItsDecimalsAndLetters) {
     std::string file = FileContent(catalogue.path / "HarbekData_PassBy.csv");
     std::ranges::replace(file, ',', ';');
     PutFile(catalogue.path / "HarbekData_PassBy.csv", file + "2;4;820;2;;0,35;\r\n");
+    catalogue.Append("luUnit.csv", FromDisplay("900,100 m² Fläche,2,1\n") + "901,Pokój ł,0,1\n");
     SqlConnection other;
     TdmData loaded(other, prompts, catalogue.path);
     EXPECT_EQ(loaded.Text("SELECT PassBy FROM HarbekData_PassBy WHERE PassByID = 2"), "0.35");
+    EXPECT_EQ(loaded.DoGetUnitName(900) + loaded.DoGetUnitName(901), "100 m² FlächePokój ł");
 }
 
 TEST_F(TripEngine, NoFiguresAreShippedUnderAnEditionsName) {
