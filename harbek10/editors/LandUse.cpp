@@ -285,6 +285,7 @@ void TfrmLandUse::DeleteRate() {
     if (!Confirm("Deleting rate. Are you sure?")) return;
     dmData.DoDeleteRate(rate);
     RefetchRates();
+    dbGrid->setFocus(); // the button is greyed out meanwhile, which leads on to "Cancel"
     if (!row->Int("Selected")) return;
     dmData.DoSelectAllRates(*table, TimeOf(RateOfRow(*row)));
     dbGrid->Reload();

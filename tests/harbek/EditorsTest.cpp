@@ -140,6 +140,7 @@ TEST_F(TripRates, WhatIsTypedCountsAndNotWhatAnEarlierProjectLeft) {
         Type(form, {{kAmStreet, 3, "Trial"}});
         Answer({mrYes});
         form.btnDelete->click();
+        EXPECT_EQ(form.focusWidget(), form.dbGrid) << "Enter doesn't go to \"Cancel\"";
         EXPECT_EQ(Accepted(form), trips) << "only the deleted rate's time has its former one again";
     }
 }
