@@ -39,12 +39,13 @@ const std::string kRateView = "CREATE VIEW vw_Rate AS SELECT r.RateID, r.Version
                               kStatistics + ", r.HasEquation, " + kEquation + " FROM Rate r" +
                               kRateLookups + ";";
 
+// A rate without an average counts by its equation, whatever is ticked.
 const std::string kProjectRateView =
     "CREATE VIEW vw_ProjectRate AS SELECT pr.ProjectID, r.VersionID, a.AlternativeID, ph.PhaseID, "
     "r.RateID, rl.ProjectRateID, " +
     kRateIds + ", rl.LandUseID, " + kSortOrders + R"(,
-    pr.ProjectName, pr.ProjectDescription, a.AlternativeName, ph.PhaseName, ph.CompDate, rl.UseEquation, l.UnitSize,
-    l.LandUseName, rl.AdjFactor, v.VersionName, v.VersionSource, v.VersionStd, t.Code, t.TitleName, s.SubTitleName, t.ShortName,
+    pr.ProjectName, pr.ProjectDescription, a.AlternativeName, ph.PhaseName, ph.CompDate, rl.UseEquation OR NOT r.AvgRate AS UseEquation,
+    l.UnitSize, l.LandUseName, rl.AdjFactor, v.VersionName, v.VersionSource, v.VersionStd, t.Code, t.TitleName, s.SubTitleName, t.ShortName,
     c.CategoryName, g.ICGroupName, d.DOWName, p.PeriodName, u.UnitName, )" +
     kStatistics +
     ", u.SizePrecision, CASE WHEN r.HasEquation = 1 THEN 'Yes' ELSE 'No' END AS HasEquation, " +

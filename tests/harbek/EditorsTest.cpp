@@ -163,6 +163,10 @@ TEST_F(TripRates, OfAverageAndEquationCountsWhatWasTypedLast) {
     TfrmLandUse equation(nullptr, dm, both.FLandUseID);
     Type(equation, {{kAmStreet, 0, "USER", 6}});
     EXPECT_EQ(Accepted(equation), "700 600 400");
+
+    TfrmLandUse emptied(nullptr, dm, both.FLandUseID);
+    Type(emptied, {{kPmStreet, 0, "Trial", 2}});
+    EXPECT_EQ(Accepted(emptied), "700 600 200") << "where its average counted";
 }
 
 TEST_F(TripEditors, ALandUseKeepsOneRateForEachTime) {
@@ -329,6 +333,12 @@ TEST_F(TripEditors, ARateOfOtherLandUsesChangesOnlyAfterAQuestion) {
     stalls.btnCreate->click();
     stalls.accept();
     EXPECT_EQ(dm.DoCalcTrips(market2, kEvening).total, 161); // 1.25 x 2 x 64.25
+
+    evening.AvgRate = 0;
+    dm.StoreCustomRate(evening);
+    dm.conSqlite.Execute("UPDATE rlRate SET UseEquation = 0");
+    evening.Intercept += 1;
+    EXPECT_EQ(dm.OthersChangedBy(evening, office2), 1) << "it has no average";
 
     TfrmPassBy passBy(nullptr, dm, market2);
     passBy.dbgPass->setCurrentIndex(passBy.dbgPass->model()->index(0, 1));
