@@ -121,7 +121,7 @@ void Quillon3DView::ApplyDocumentCamera() {
     if (mDocument.mHistoryMajorVersion == 0)
         mScene.SetViewDistance(mDocument.mExtent, mDocument.mZoom);
     if (camera.eye == camera.lookAt) camera.eye += {0, mScene.DefaultViewHeight(), 1};
-    mScene.Initialize(mDocument.mExtentsRect, camera.lookAt, camera.eye);
+    mScene.Initialize(mDocument.mHistory.GetCenterPoint(), camera.lookAt, camera.eye);
 }
 
 void Quillon3DView::SetSpeed(int speed) {

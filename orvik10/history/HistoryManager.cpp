@@ -100,11 +100,19 @@ Extents HistoryManager::GetExtents() const {
     return background ? background->GetBounds().value_or(stated) : stated;
 }
 
+// In the middle of an L, a ring or two towns there is bare ground.
 PointInfo HistoryManager::GetCenterPoint() const {
-    if (!slices.empty())
-        for (const auto& object : slices.front())
-            if (object->type == 'H') return static_cast<const Signal&>(*object).info.position;
-    return GetExtents().Middle();
+    const GLVector middle = GLVector::FromFilePosition(GetExtents().Middle());
+    GLVector nearest = middle;
+    double least = std::numeric_limits<double>::max();
+    for (const Background::List roads : {Background::FlatRoads, Background::RaisedRoads})
+        for (const auto& road : (*background)[roads])
+            if (const double distance = (road->position - middle).Length(); distance < least) {
+                least = distance;
+                nearest = road->position;
+            }
+    nearest = GLVector::ToWorld(nearest);
+    return {int32_t(nearest.x), int32_t(nearest.z), 0};
 }
 
 void HistoryManager::SetTime(int time) {

@@ -26,7 +26,7 @@ public:
 
     Background* GetBackground() const { return background.get(); }
     Extents GetExtents() const;
-    PointInfo GetCenterPoint() const;
+    PointInfo GetCenterPoint() const; // of the street that is nearest to the middle
     bool IsMetric() const { return header.metric & 1; }
 
     int GetStartTime() const { return 100 * header.mHistInfoStartTime; }

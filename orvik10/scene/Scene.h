@@ -37,7 +37,7 @@ public:
 
     // ---- the camera; amounts are the navigators' units ----
     void SetUnits(bool metric);
-    void Initialize(const Extents& network, const GLVector& lookAt, const GLVector& eye);
+    void Initialize(const PointInfo& middle, const GLVector& lookAt, const GLVector& eye);
     double DefaultViewHeight() const { return 20000 / unitsDivisor; }
     void MoveForward(double amount) { Pan(camera.Forward(), amount); }
     void MoveBackward(double amount) { Pan(camera.Forward(), -amount); }
@@ -111,7 +111,7 @@ private:
     const Model* SelectedModel() const;
 
     QSize viewport{1, 1};
-    Extents extents;
+    GLVector overview;               // what "Zoom all" looks down on
     double unitsDivisor = 1;         // of the distances that are given in centimetres
     std::array<GLVector, 4> frustum; // outward normals of the planes through the eye
     FrameBuffer pickBuffer;

@@ -48,8 +48,8 @@ void Scene::SetUnits(bool metric) {
     unitsDivisor = metric ? 1 : double(3.048f);
 }
 
-void Scene::Initialize(const Extents& network, const GLVector& lookAt, const GLVector& eye) {
-    extents = network;
+void Scene::Initialize(const PointInfo& middle, const GLVector& lookAt, const GLVector& eye) {
+    overview = GLVector::FromFilePosition(middle);
     camera.SetView(eye, lookAt);
 }
 
@@ -91,8 +91,7 @@ void Scene::ZoomOut(double amount) {
 }
 
 void Scene::ResetView() {
-    const GLVector centre = GLVector::FromFilePosition(extents.Middle());
-    camera.SetView(centre + GLVector{0, DefaultViewHeight(), 1}, centre);
+    camera.SetView(overview + GLVector{0, DefaultViewHeight(), 1}, overview);
 }
 
 void Scene::SaveView() {

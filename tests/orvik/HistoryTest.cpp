@@ -95,6 +95,12 @@ TEST_F(History, RaisedAreasGetWallsExceptWhereTheyMeet) {
     EXPECT_EQ(history.GetExtents(), (Extents{-50, -70, 200, 100}));
 }
 
+TEST_F(History, TheMiddleOfAnLIsOnItsNearerStreet) {
+    Write(file, Rectangle(1, 0, 0, 100, 3000) + Rectangle(1, 100, 0, 9000, 100, 200), 0, {});
+    ASSERT_TRUE(history.Open(file));
+    EXPECT_EQ(history.GetCenterPoint(), (PointInfo{4550, 50, 0}));
+}
+
 // From (0, 0) heading east to (100, 60) heading north: the lines of travel cross at (100, 0). Moved
 // along the chord to its middle that is (50, 30) + (450, -750) / 17, and the curve's own middle
 // lies halfway between there and the chord.

@@ -29,7 +29,7 @@ TEST(SceneCamera, ZoomAllLooksDownOnTheNetworkWithNorthUp) {
     gSceneCenterY = 7000;
     Scene scene;
     SceneNavigator navigator(scene);
-    scene.Initialize({6000, 7200, 8000, 9200}, {}, {1, 1, 1});
+    scene.Initialize({7000, 8200}, {}, {1, 1, 1});
     navigator.ZoomAll();
     EXPECT_EQ(scene.camera.lookAt, (GLVector{2000, 0, -1200}));
     navigator.PanForward(10); // 10 x (0.002 x 20000 + 0.05)
