@@ -305,12 +305,13 @@ void ImportLayoutFile(COstrelDoc& document, const fs::path& file) {
         return Tell("Bad layout column title string, unable to continue importing layout.");
     const std::size_t idColumn = std::ranges::find(titles, "INTID") - titles.begin();
     Import step(document);
+    Fields known;
     for (const std::string& line : std::span(lines).subspan(2)) {
         const Fields fields = SplitCells(line, separator, NumberInCell);
         if (fields.size() > titles.size()) return Tell(kMalformed);
         if (idColumn >= fields.size() || fields[idColumn].empty()) continue;
         if (const int32_t id = ToInteger(fields[idColumn]); document.IntersectionIdExists(id)) {
-            Tell("Intersection ID " + std::to_string(id) + " exists, skipping...");
+            known.push_back("Intersection ID " + std::to_string(id) + " exists, skipping...");
             continue;
         }
         const auto intersection = NewIntersection();
@@ -320,6 +321,7 @@ void ImportLayoutFile(COstrelDoc& document, const fs::path& file) {
         document.GetStudy()->intersections.Add(intersection, false);
         step.created = true;
     }
+    TellOfImport(std::move(known), 1);
 }
 
 void ImportVolumeFile(COstrelDoc& document, const fs::path& path) {

@@ -692,8 +692,10 @@ TEST_F(Views, TimesAndCountsAreReadInEveryForm) {
 TEST_F(Views, TheListSortsByNumberAndAClickMakesAnIntersectionCurrent) {
     IntersectionView view(doc);
     user.answers = {{mrOk}, {mrYes}};
-    ImportLayoutFile(doc, File("Layout Data\nINTID,INTNAME\n12,Again\n100,Far\n9,Near\n"));
-    EXPECT_EQ(user.asked.back(), "Intersection ID 12 exists, skipping...");
+    ImportLayoutFile(doc,
+                     File("Layout Data\nINTID,INTNAME\n12,Again\n100,Far\n9,Near\n9,Nearer\n"));
+    EXPECT_EQ(user.asked.back(),
+              "Intersection ID 12 exists, skipping...\nIntersection ID 9 exists, skipping...");
     auto& list = *view.findChild<QTreeWidget*>();
     EXPECT_EQ(list.topLevelItem(0)->text(1), "Main & Elm");
     list.sortByColumn(0, Qt::AscendingOrder);
