@@ -31,6 +31,7 @@ public:
             approach.mForcedApproachId = static_cast<uint8_t>(leg.forced);
             approach.mNewApproachLanesNumber = leg.lanes;
         }
+        centre.AddToNodeCurrentChanges(dirSetLGs);
         if (isNew) centre.AddToNodeCurrentChanges(dirNewInt);
         for (int slot = 1; !isNew && slot <= 9; ++slot) centre.RebuildApproachLaneGroups(slot);
         centre.ExchangeApproachesByAzimuth();
@@ -70,7 +71,7 @@ TEST(TopologyTest, LegsTakeTheSlotsOfTheirDirections) {
     for (const Case& c : cases) EXPECT_EQ(Junction(c.legs, c.isNew).Slots(), c.slots);
 }
 
-// They are assigned anew whenever a network is opened.
+// They are assigned anew whenever a street comes, goes or moves.
 TEST(TopologyTest, CrowdedLegsStayWhereTheyAre) {
     std::mt19937 random(1);
     for (int node = 0; node < 300; ++node) {

@@ -2,6 +2,7 @@
 // order, streets divided and joined again.
 #include "EditorNetwork.h"
 #include "PonApproachIds.h"
+#include "TemporaryFolder.h"
 #include <algorithm>
 #include <gmock/gmock.h>
 #include <numbers>
@@ -59,6 +60,29 @@ TEST(AnyOrder, ACrossingWithTrafficKeepsItsMovementsWhenALegIsMovedALittle) {
     const PointInfo end = EndAt(100);
     junction.net.MoveNetworkNode(junction.net.NodeInPoint(end), {end.x, end.y - 40, 0});
     EXPECT_EQ(junction.Way(0, 150).mLaneGroupDirection, before);
+}
+
+TEST(AnyOrder, ACrowdedJunctionComesBackFromItsFileWithAllItsVolumes) {
+    const TemporaryFolder folder;
+    Junction junction({124, 2, 29, 297, 197, 54});
+    junction.net.SetAllLnGrps(70, itVolume, "%any%", {});
+    const auto volumes = [](TSNetwork& net) {
+        std::map<std::pair<int, int>, int> found; // from and to these streets' ends
+        for (TCNode* node : net.Nodes())
+            ForEachLaneGroup(*node, [&](const TSLaneGroup& group) {
+                found[{group.LaneGroupApproach().mAppSourceNodeId, group.mDestinationNodeId}] =
+                    group.mLaneGroupVolume;
+            });
+        return found;
+    };
+    ASSERT_EQ(junction.Nodes(), 7);
+    ASSERT_TRUE(junction.net.SaveFileEx(folder / "whole.pon", false));
+    ASSERT_TRUE(junction.net.SavePartFile(folder / "part.pon", {1, 2, 3, 4, 5, 6, 7}));
+    for (const char* file : {"whole.pon", "part.pon"}) {
+        EditorNetwork opened;
+        ASSERT_EQ(opened.net.OpenFile(folder / file), TSNetwork::OpenResult::Opened);
+        EXPECT_EQ(volumes(opened.net), volumes(junction.net)) << file;
+    }
 }
 
 // A bay that is entered before the lanes beside it has room once they are there.

@@ -261,7 +261,10 @@ void TCNode::ExchangeApproachesByAzimuth() {
     const bool wasDrawn = mNodeCurChanges.Has(dirNewInt);
     FindHalvesWithoutMovements(present);
     if (wasDrawn) FindHalvesOfNewCrossing(present);
-    const Legs legs = WithStraightStreets(Settled(present), wasDrawn);
+    // In a stored network all have their places. Crowded ones might find others, and lose
+    // movements.
+    const Legs legs =
+        mNodeCurChanges.Has(dirSetLGs) ? WithStraightStreets(Settled(present), wasDrawn) : present;
     for (const Leg& leg : legs) {
         newSlots[leg.formerSlot] = leg.slot;
         if (leg.slot == 0) continue;
