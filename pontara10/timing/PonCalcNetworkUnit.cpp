@@ -176,10 +176,7 @@ void TCalcNetwork::SettleLinks() {
         TCNode* node = NetNode(id);
         if (!node) continue;
         node->AddToNodeCurrentChanges(dirLane);
-        const TSSignal* signal = AsSignal(node);
-        if (!signal || !signal->SPlan()) continue;
-        if (signal->SPlan()->AddRemovePhases() || Legs(*node) != former)
-            node->AddToNodeCurrentChanges(dirSetPhases);
+        if (node->IsSignal() && Legs(*node) != former) node->AddToNodeCurrentChanges(dirSetPhases);
     }
 }
 

@@ -226,6 +226,81 @@ TEST(PhaseSequence, IsThatOfACrossingOnceTheSideStreetOfATGoesOn) {
     }
 }
 
+// Whichever number a town gives to its green
+TEST(PhaseSequence, LeavesTheSideStreetOfATItsPhaseWhenItGoesOn) {
+    for (const auto& [stem, opposite] : {std::pair{180, 0}, {0, 180}})
+        for (const int phase : {4, 8}) {
+            SCOPED_TRACE(testing::Message() << stem << ", phase " << phase);
+            Signals signals;
+            signals.Junction({90, 270, stem});
+            TSSignal& signal = signals.At(0, 0);
+            signal.SwitchMainStreetOrientation(1);
+            const int leg = stem == 180 ? NB : SB;
+            const auto phases = [&](int movement) {
+                const TCLaneGroup& group = *signal.GetLG(leg, movement);
+                return std::max(group.ProtPhases()[0], group.PermPhases()[0]);
+            };
+            NetTrans trans(signals.net);
+            for (const int turn : {LN_U_TURN, LN_RIGHT_TURN})
+                signal.GetLG(leg, turn)->SetPhases({}, {phase}, false);
+            signal.GetLG(leg, LN_LEFT_TURN)->SetPhases({phase}, {}, false);
+            trans.end();
+            signals.Junction({opposite});
+            for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN})
+                EXPECT_EQ(phases(movement), phase) << movement;
+            EXPECT_EQ(signals.Collisions(), "");
+        }
+}
+
+// Its right turn waited in the phase of a left turn meanwhile.
+TEST(PhaseSequence, GivesAMainStreetThatIsDrawnAgainItsFormerPhases) {
+    Signals signals;
+    const auto load = [&] { // right turns share their lanes
+        ForEachLaneGroup(signals.At(0, 0), [](TSLaneGroup& group) {
+            const int movement = group.mLaneGroupDirection;
+            group.SetData(movement == LN_LEFT_TURN || movement == LN_THRU, IT_LANE_GROUP_LANES);
+            group.SetData(movement == LN_U_TURN ? 0 : 50, itVolume);
+        });
+    };
+    const auto through = [&] {
+        return std::pair(signals.At(0, 0).GetLG(EB, LN_THRU)->ProtPhases()[0],
+                         signals.At(0, 0).GetLG(WB, LN_THRU)->ProtPhases()[0]);
+    };
+    for (const int bearing : {0, 90, 180, 270})
+        signals.Line(0, 0, Signals::End(bearing).x, Signals::End(bearing).y);
+    load();
+    signals.At(0, 0).SwitchMainStreetOrientation(0);
+    for (const int leg : {EB, WB}) signals.SetLeft(signals.At(0, 0), leg, "Prot");
+    const auto before = through();
+    signals.net.DeleteLink(signals.At(0, 0).mNodeId, WB);
+    signals.Line(0, 0, 1000, 0);
+    load();
+    EXPECT_EQ(through(), before);
+}
+
+// That of a new street, or of the other direction of a one-way street
+TEST(PhaseSequence, KeepsTheOffsetWhenAnotherReferencePhaseComes) {
+    for (const auto& [leg, bearing] : {std::pair{NB, 180}, {SB, 0}})
+        for (const bool isNew : {true, false}) {
+            Signals signals;
+            signals.Junction({90, 270, 180 - bearing});
+            if (!isNew) signals.Junction({bearing});
+            TSSignal& signal = signals.At(0, 0);
+            if (!isNew)
+                ForEachLaneGroup(*SApproach(signal, leg), [](TSLaneGroup& group) {
+                    for (const eLGItem item : {IT_LANE_GROUP_LANES, itVolume})
+                        group.SetData(0, item);
+                });
+            TSTimePlan& plan = *signal.SPlan();
+            plan.SetTimePlanData(206, itRefPhase);
+            plan.SetTimePlanData(350, itOffset);
+            ASSERT_NE(!plan.GetPhaseObject(2), !plan.GetPhaseObject(6));
+            isNew ? signals.Junction({bearing}) : signals.LoadAllMovements();
+            ASSERT_TRUE(plan.GetPhaseObject(2) && plan.GetPhaseObject(6));
+            EXPECT_EQ(plan.GetTimePlanOffset(), 350) << bearing << isNew;
+        }
+}
+
 // A right turn of the main street ran with the side street's left turn.
 TEST(PhaseSequence, LeavesTheSideStreetItsPhaseWhereARightTurnHasItToo) {
     for (const char* type : {"pm+ov", "pt+ov"}) {

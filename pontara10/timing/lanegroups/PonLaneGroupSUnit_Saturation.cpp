@@ -1,6 +1,7 @@
 // Lane groups: saturation flows, and what turning vehicles take from them.
 #include "PathsMeet.h"
 #include "PonApproachIds.h"
+#include "PonGrapHelpUnit.h"
 #include "PonNodeSUnit.h"
 #include "PonReportRows.h"
 #include "PonTIAVolumes.h"
@@ -44,9 +45,10 @@ bool RunsBeside(const TSLaneGroup& right, const TSLaneGroup& group) {
            !PathsMeet(right, group);
 }
 
-// A second leg from the same side may have the template's phase already.
+// The one in which turns of its approach wait already, unless it is a left turn's or another leg
+// has it; else the template's.
 int PhaseOfItsOwn(const TSLaneGroup& group, int templatePhase) {
-    return UsualOrFreePhase(*group.SPlan(), templatePhase, [&group](int phase) {
+    const auto isFree = [&group](int phase) {
         bool free = true;
         ForEachLaneGroup(group.GetNode(), [&](const TSLaneGroup& other) {
             if (other.mLaneGroupApproachId != group.mLaneGroupApproachId)
@@ -54,7 +56,12 @@ int PhaseOfItsOwn(const TSLaneGroup& group, int templatePhase) {
                        (RunsBeside(other, group) || !other.HasPhase(phase, SIM_PROTECTED));
         });
         return free;
-    });
+    };
+    for (const auto& turn : group.LaneGroupApproach().lngrps)
+        if (const int phase = turn ? turn->PermPhases()[0] : 0;
+            phase > 0 && IsEven(phase) && isFree(phase))
+            return phase;
+    return UsualOrFreePhase(*group.SPlan(), templatePhase, isFree);
 }
 
 } // namespace

@@ -261,8 +261,12 @@ void TSTimePlan::TakeFileInput(const TSTimePlan& from) {
 // ---- start times ----
 
 void TSTimePlan::SetCYcle() {
+    const int former = GetTimePlanOffset();
     setDynPhases();
-    const int offset = mDesiredOffset >= 0 ? mDesiredOffset : GetTimePlanOffset();
+    const int reference = GetOffsetRefPhase();
+    const bool hasStart = reference == 0 || GetPhaseObject(reference)->mExtendedSplit > 0;
+    int offset = hasStart ? GetTimePlanOffset() : former; // a phase that has just come has none
+    if (mDesiredOffset >= 0) offset = mDesiredOffset;
     const TSPhase* started =
         mDesiredOffset < 0 && mPhaseWithStart > 0 ? GetPhaseObject(mPhaseWithStart) : nullptr;
     const int start = started ? started->mPhaseOffset : 0;
