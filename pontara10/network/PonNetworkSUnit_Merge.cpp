@@ -120,7 +120,20 @@ private:
             TakeControl(id, from, what);
         else
             refused.insert(id);
-        net.NetNode(id)->mergeInt(from, what);
+        TCNode& node = *net.NetNode(id);
+        const auto former = Phaseable(node);
+        node.mergeInt(from, what);
+        // New ones are served in locked timings, too.
+        if (IsLocked(id) && Phaseable(node) != former) node.AddToNodeCurrentChanges(dirSetPhases);
+    }
+
+    // The movements that need a green
+    static std::vector<bool> Phaseable(const TCNode& node) {
+        std::vector<bool> movements;
+        for (const auto& approach : node.mApproachs)
+            for (int movement = LN_U_TURN; approach && movement <= LN_RIGHT_TURN_2; ++movement)
+                movements.push_back(approach->IsPhaseable(movement));
+        return movements;
     }
 
     // Timings bring the kind of control, that of a signal with its plan, and lanes the sizes of a

@@ -522,7 +522,16 @@ TEST(PhaseSequence, ServesNewLanesAlsoWhereTimingsAreLocked) {
             });
         return found;
     };
+    const TemporaryFolder folder;
+    const auto merge = [&](Signals& signals, eMergeOption what) {
+        Signals other;
+        other.Junction({0, 90, 180, 270});
+        other.net.SaveFile(folder / "other.pon", TCNetwork::SaveMode::Copy);
+        signals.net.MergeFile(folder / "other.pon", {moByID, what});
+    };
     const std::pair<const char*, std::function<void(Signals&)>> edits[] = {
+        {"merged lanes", [&](Signals& s) { merge(s, moLane); }},
+        {"merged volumes", [&](Signals& s) { merge(s, moVolume); }},
         {"first lane", [&](Signals& s) { lanes(s, NB, LN_RIGHT_TURN, 1); }},
         {"given back",
          [&](Signals& s) {
@@ -532,7 +541,6 @@ TEST(PhaseSequence, ServesNewLanesAlsoWhereTimingsAreLocked) {
         {"left by a deleted street", [](Signals& s) { s.net.DeleteLink(s.At(0, 0).mNodeId, SB); }},
         {"first who turns back",
          [](Signals& s) { s.At(0, 0).GetLG(EB, LN_U_TURN)->SetData(1, itVolume); }}};
-    const TemporaryFolder folder;
     for (const auto& [name, edit] : edits) {
         SCOPED_TRACE(name);
         Signals signals;
