@@ -151,6 +151,9 @@ void SetPhaseSettings(const Staging& staging, TSTimePlan& plan) {
             phase.SetPhaseData(phase.PhaseYelPlusRedTime() + 10 * staging.StagedGreen(number),
                                itmaxSplit, true);
     }
+    // One of them may have changed the kind of control, and with it the recalls of the main street.
+    for (const int number : staging.EnabledPhases())
+        plan.GetPhaseObject(number)->SetPhaseData(staging.StagedRecall(number), itRecall);
 }
 
 void SetReference(const Staging& staging, TSTimePlan& plan) {

@@ -290,11 +290,16 @@ void TPhasingFile::VProcessReadRecord(int node, const std::string& /*text*/) {
     const PhaseRecord& record = kRecords[number - 1];
     plan->saveForUndo();
     if (record.read == Read::Rings) ReadRings(*plan);
-    for (int id = 1; id <= kMaxPhaseId; ++id) {
-        const SIM_FieldEnum field = PhasingFieldOfPhase(id);
-        if (HasField(field))
-            TakeValue([&] { ReadPhaseValue(*plan, number, id, GetFieldFA(field)); });
-    }
+    const auto readValues = [&] {
+        for (int id = 1; id <= kMaxPhaseId; ++id) {
+            const SIM_FieldEnum field = PhasingFieldOfPhase(id);
+            if (HasField(field))
+                TakeValue([&] { ReadPhaseValue(*plan, number, id, GetFieldFA(field)); });
+        }
+    };
+    readValues();
+    // One of them may have changed the kind of control, and with it the recalls of the main street.
+    if (record.item == itRecall) readValues();
     plan->AddToTimePlanChanges(DIR_READ_KTDF_PHASE);
     ++recsDone;
 }

@@ -102,17 +102,21 @@ TEST_F(Exchange, WhatOneUserExportsAnotherImportsInOneStep) {
     EXPECT_TRUE(bob.Bytes(folder / "after.pon") == before);
 }
 
-TEST_F(Exchange, AFreeRunningSignalTravelsWithItsMaximumGreens) {
+TEST_F(Exchange, AFreeRunningSignalTravelsWithItsMaximumGreensAndRecalls) {
     User ann(folder / "ann.ini"), bob(folder / "bob.ini");
     ann.net.NetNode(1)->mATMSControllerID = 5;
     ann.net.ChangeNodeControlType(1, ACTUATED_CONTROLLER_TYPE);
     ann.Plan().GetPhaseObject(3)->SetPhaseData(190, itmaxSplit);
+    for (int n = 1; n <= 8; ++n)
+        ann.Plan().GetPhaseObject(n)->mPhaseRecall = n == 8 ? MAX_RECALL : NO_RECALL;
     ASSERT_TRUE(ann.exchange.UploadIntersection(1, "", "", kBucket).empty());
     const ExchangeFile file = bob.exchange.GetFiles(kBucket).at(0);
     bob.exchange.ValidateTimingData(file, Now(), 1);
     bob.exchange.ImportStagingData(file, 1);
-    EXPECT_EQ(bob.Plan().mTimePlanControlType, ACTUATED_CONTROLLER_TYPE);
+    EXPECT_EQ(bob.Plan().mTimePlanControlType, SEMI_CONTROLLER_TYPE);
     EXPECT_EQ(+bob.Plan().GetPhaseObject(3)->maxSplit, 190);
+    for (int n = 1; n <= 8; ++n)
+        EXPECT_EQ(bob.Plan().GetRecall(n), n == 8 ? MAX_RECALL : NO_RECALL) << n;
 }
 
 TEST_F(Exchange, WholeSecondsFillTheCycleInEachRing) {

@@ -964,6 +964,34 @@ TEST_F(Exchange, ControllersKeepTheirTypeWhenTheirOwnDataComeBack) {
     }
 }
 
+TEST_F(Exchange, AFreeSignalBringsItsRecallsWhateverControlItReplaces) {
+    using Recalls = std::array<int, 4>; // of phases 2, 4, 6 and 8
+    constexpr std::array kPhases{2, 4, 6, 8};
+    TSTimePlan& plan = *AsSignal(net.NetNode(5))->SPlan();
+    net.dataTiming = "am";
+    for (const Recalls& recalls : {Recalls{NO_RECALL, NO_RECALL, NO_RECALL, NO_RECALL},
+                                   {MIN_RECALL, NO_RECALL, NO_RECALL, MAX_RECALL}})
+        for (const auto former : {PRETIMED_CONTROLLER_TYPE, ACT_COORDINATED_CONTROLLER_TYPE})
+            for (const bool timingsFirst : {false, true}) {
+                SCOPED_TRACE(testing::Message() << recalls[3] << former << timingsFirst);
+                plan.SetTimePlanData(SEMI_CONTROLLER_TYPE, itControlType);
+                for (int i = 0; i < 4; ++i)
+                    plan.GetPhaseObject(kPhases.at(i))->mPhaseRecall =
+                        static_cast<SIM_RecallTypeEnum>(recalls.at(i));
+                all.WritePhasings(folder / "phasing.csv");
+                all.WriteTimings(folder / "timing.csv");
+                plan.SetTimePlanData(former, itControlType);
+                if (timingsFirst) all.ReadTimings(folder / "timing.csv");
+                all.ReadPhasings(folder / "phasing.csv");
+                if (!timingsFirst) all.ReadTimings(folder / "timing.csv");
+                Recalls read{};
+                for (int i = 0; i < 4; ++i)
+                    read.at(i) = plan.GetPhaseObject(kPhases.at(i))->mPhaseRecall;
+                EXPECT_EQ(read, recalls);
+                EXPECT_TRUE(plan.TimePlanControlTypeIsActuated());
+            }
+}
+
 TEST_F(Exchange, LanesPhasingsAndTimingsComeBack) {
     const auto phase = [this] {
         return static_cast<TSPhase*>(net.NetNode(5)->Plan()->GetCPhaseObject(4));

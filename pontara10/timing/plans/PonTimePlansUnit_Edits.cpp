@@ -148,9 +148,12 @@ void TSTimePlan::SetTimePlan(const TimePlanInput& input) {
     saveForUndo();
     const bool fixedCycle = input.cycle > 0;
     if (fixedCycle) mTimePlanCycle = Narrow<int16_t>(input.cycle);
-    if (TimePlanControlTypeIsActuated() == fixedCycle) // a controller that fits the timing stays
-        SetTimePlanData(fixedCycle ? CoordinatedType(*this) : UncoordinatedType(*this),
-                        itControlTypeSoft);
+    if (TimePlanControlTypeIsActuated() == fixedCycle) { // a controller that fits the timing stays
+        if (fixedCycle)
+            SetTimePlanData(CoordinatedType(*this), itControlTypeSoft);
+        else // with the recalls that its phases have
+            mTimePlanControlType = UncoordinatedType(*this);
+    }
     for (int id = 1; id <= kMaxPhaseId; ++id) {
         TSPhase* phase = GetPhaseObject(id);
         if (!phase) continue;
