@@ -382,6 +382,37 @@ TEST_F(Traffic, AStandingQueueDischargesAtASaturationFlowOfRealStreets) {
     EXPECT_NEAR(flow, 1850, 150);
 }
 
+// They have green with it, and enter one street, which ends at another signal.
+TEST_F(Traffic, WhoTurnsLeftFindsHisGapAlsoWhereOthersHaveAnArrowAtTheirIsland) {
+    Build([](NetworkBuilder& builder, TCNetwork&) {
+        const std::pair<int, int> signals[] = {{kNode, 5000}, {301, 6000}};
+        for (const auto& [node, x] : signals) builder.Signal(node, x, 5000);
+        builder.External(1, 4000, 5000);
+        builder.External(2, 7000, 5000);
+        builder.Street("Main Street", 30, {1, kNode, 301, 2});
+        for (const auto& [node, x] : signals) {
+            builder.External(node + 10, x, 4000);
+            builder.External(node + 20, x, 6000);
+            builder.Street("Side Street", 30, {node + 10, node, node + 20});
+        }
+        builder.Connect();
+        for (const auto& [node, x] : signals) {
+            for (const char* leg : junctions::kLegs)
+                builder.Leg(node, leg, {1, 90}, {1, 200}, {1, 90});
+            builder.Timing(node, PRETIMED_CONTROLLER_TYPE, 0, {{2, 36}, {4, 34}, {6, 36}, {8, 34}});
+        }
+        TCApproach& northbound = builder.Approach(kNode, "NB");
+        northbound.mRightChannelType = 4;
+        northbound.RightRadius = 70;
+        northbound.GetLaneGroup(LN_RIGHT_TURN)
+            ->SetPhases(northbound.GetLaneGroup(LN_THRU)->ProtPhases(), {}, false);
+    });
+    ExpectOrderlyRun(900);
+    const TIntvlStatInfo& lefts = Counted(kNode, "SB", LN_LEFT_TURN);
+    EXPECT_GT(lefts.mEnteredVehsNumber, 10);
+    EXPECT_GT(lefts.mExitedVehsNumber, lefts.mEnteredVehsNumber / 2);
+}
+
 // At degrees of saturation of 0.54, 0.62 and 0.66. Over ten hours the two are within two seconds of
 // each other.
 TEST_F(Traffic, TheDelayAtAPretimedSignalIsNearTheEditors) {

@@ -134,8 +134,10 @@ public:
                MeetsPedestriansOn(exit, TVehicle::Crosswalk::AtExit);
     }
 
-    // Right turns come into its exit from an island under their own arrow.
+    // Right turns come into its exit from an island under their own arrow. Who has green himself
+    // finds his gap among them.
     bool MeetsProtectedRightTurn() const {
+        if (request.required_priority != RTOR_PRIORITY) return false;
         const TLink* next = beyond.link;
         if (!next || node.kind != DrawnKind::Signalised || next->node.kind != DrawnKind::Signalised)
             return false;
@@ -284,7 +286,7 @@ private:
     bool somebodyCouldStop = false;
 };
 
-bool TIntersection::VehHasConflict(TVehicle& veh, const GapRequest& request, bool& canSneak) {
+bool TIntersection::VehHasConflict(TVehicle& veh, const GapRequest& request) {
     if (request.update_app_dir) mIntersectionCondApproveDirections.ClearCondApproveDirections();
     const TLink* link = veh.mRoute.mLinks[request.route_step];
     if (!link || &link->node != this) return true;
@@ -295,12 +297,7 @@ bool TIntersection::VehHasConflict(TVehicle& veh, const GapRequest& request, boo
     if (!exit) return true;
 
     ConflictTest test(*this, veh, request, *link, *exit);
-    if (test.MeetsPedestrians()) return true;
-    if (test.MeetsProtectedRightTurn()) {
-        canSneak = false;
-        return true;
-    }
-    return test.MeetsVehicles();
+    return test.MeetsPedestrians() || test.MeetsProtectedRightTurn() || test.MeetsVehicles();
 }
 
 // ---- approvals ----

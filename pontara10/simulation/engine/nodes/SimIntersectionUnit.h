@@ -59,13 +59,7 @@ public:
 
     // The ticks that this driver wants; with a link, for the island's way that leads into it.
     int GetGap(const TVehicle& veh, eGapType gt, const TLink* CurveLink = nullptr) const;
-    // True when the vehicle must wait. `canSneak` is cleared when a right arrow protects others on
-    // their way into its exit.
-    bool VehHasConflict(TVehicle& veh, const GapRequest& request, bool& canSneak);
-    bool VehHasConflict(TVehicle& veh, const GapRequest& request) {
-        bool canSneak = true;
-        return VehHasConflict(veh, request, canSneak);
-    }
+    bool VehHasConflict(TVehicle& veh, const GapRequest& request); // then it must wait
     // The percentage of its path that `other` must have cleared before the first movement can pass
     int PercToClear(const TLink& from, DirectionEnum direction, const TLink& other,
                     DirectionEnum otherDirection) const;

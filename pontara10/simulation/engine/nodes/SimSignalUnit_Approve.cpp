@@ -131,12 +131,9 @@ private:
         if (!HasReacted(who) || veh.mDistToStopBar[who.step] > motion.NEAR_STOPBAR_DIST)
             return false;
         who.entry.priority = pass;
-        bool canSneak = true;
-        const bool free =
-            !node.VehHasConflict(veh, {who.step, Gap(who, LEFT_MAIN_GAP_TYPE), pass}, canSneak);
         veh.mVehFlags -= VF_WAIT_SNEAK;
-        if (free) return true;
-        if (canSneak) veh.mVehFlags += VF_WAIT_SNEAK;
+        if (!node.VehHasConflict(veh, {who.step, Gap(who, LEFT_MAIN_GAP_TYPE), pass})) return true;
+        veh.mVehFlags += VF_WAIT_SNEAK;
         veh.mSneakWaitRedTimeCounter = 0;
         if (TVehicle* behind = who.step == 1 ? Follower(veh) : nullptr;
             behind && behind->mDistToStopBar[1] <= motion.NEAR_STOPBAR_DIST) {
