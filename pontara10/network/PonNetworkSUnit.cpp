@@ -65,7 +65,14 @@ DrawnNetwork& TSNetwork::Drawn() {
 int TSNetwork::DrawnLinkLength(int node, int approach) {
     const TNode* drawn = Drawn().Node(node);
     const TLink* link = drawn ? drawn->GetLink(approach) : nullptr;
-    return link ? link->mLinkLength : -1;
+    if (!link) return -1;
+    // One with bends begins at the last intersection.
+    int distance = 0, exit = 0;
+    NetNode(node)->GetTimeDistEx(approach, distance, true);
+    const TNode* start = Drawn().Node(NetNode(node)->FindNextIntersection(approach, exit, true));
+    const TLink* first = start ? start->GetReverseLink(exit) : link;
+    return link->mLinkLength + link->mNodeToLinkEntry - first->mNodeToLinkEntry +
+           10 * (distance - link->mLinkApproach->InputApproachLinkDistance());
 }
 
 std::optional<DrawnCrossing> TSNetwork::MeasureCrossing(int node, int approach) {

@@ -140,7 +140,8 @@ private:
                 });
             }
             const int crossing = other.FindDirectionToApproach(approach);
-            const TSLaneGroup* walkers = crossing != 0 ? other.GetLG(crossing) : nullptr;
+            const TSLaneGroup* walkers = // entered at turns
+                crossing != 0 && crossing != LN_THRU ? other.GetLG(crossing) : nullptr;
             const TSLaneGroup* beside = merging != 0 ? other.GetLG(merging) : nullptr;
             if (!walkers || walkers->mLaneGroupConflictPeds == 0 || !beside) return;
             TGreenFlowPattern walk;

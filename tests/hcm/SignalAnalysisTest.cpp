@@ -678,6 +678,34 @@ TEST(SignalAnalysis, AnUpstreamSignalFiltersArrivals) {
     EXPECT_EQ(SIM_HCM2010::UpstreamFilteringFactor(*east, EB), 1);
 }
 
+// A driveway half-way, or close to the signal, which leaves a bend when it is deleted
+TEST(SignalAnalysis, AStreetIsTheSameWithADrivewayOrABendOnItsWay) {
+    for (const int x : {250, 440}) {
+        IEditorHost host;
+        TSNetwork net(host);
+        MakeGridNetwork(net, 1, 2);
+        const auto east = [&]() -> const TCNode& {
+            return *net.NetNode(net.NodeInPoint({500, 0}));
+        };
+        const auto filter = [&] { return SIM_HCM2010::UpstreamFilteringFactor(east(), EB); };
+        const auto length = [&] { return east().GetApproach(EB)->DefaultBayLength(STORAGE_THRU); };
+        const float usualFilter = filter();
+        const int usualLength = length();
+        EXPECT_LT(usualFilter, 0.99);
+
+        net.AddLine(LineBetween({x, 0}, {x, -300}), false);
+        const int driveway = net.NodeInPoint({x, 0});
+        net.ChangeNodeControlType(driveway, UNSIGNALLED_CONTROLLER_TYPE);
+        for (const int leg : {EB, WB})
+            net.GetApprch(driveway, leg)->mApproachUnsigType = UNSIGNAL_FREE;
+        EXPECT_NEAR(filter(), usualFilter, 0.01) << x;
+        net.DeleteLink(driveway, NB);
+        ASSERT_TRUE(net.NetNode(driveway)->IsBend());
+        EXPECT_NEAR(filter(), usualFilter, 0.01) << x;
+        EXPECT_NEAR(length(), usualLength, 5) << x;
+    }
+}
+
 TEST(SignalAnalysis, TurnsRoundAnIslandPassTheSignal) {
     TestSignal signal;
     signal.Leg("WB").SetData(1, itChannel);
@@ -776,6 +804,45 @@ TYPED_TEST(SignalAnalysis, PedestriansSlowTheTurnsThatCrossTheirCrosswalk) {
     signal.Group("NB", LN_RIGHT_TURN).SetData(400, itPeds);
     EXPECT_LT(capacity(NB), 0.95 * northbound);
     EXPECT_EQ(capacity(SB), southbound);
+}
+
+// With a lane to spare in the road that a turn enters, people there take 0.6 times as much from it.
+// Phases 4 and 8 may stand the other way round, and into the stem of a T nobody drives straight on.
+TYPED_TEST(SignalAnalysis, TurnsPassPedestriansByTheSpareLaneOfTheirOwnExit) {
+    enum class Kind { Usual, Exchanged, T };
+    const auto lost = [](Kind kind, int exitLanes) {
+        const bool isT = kind == Kind::T;
+        TestSignal signal(isT ? TestSignal::Legs::NoNorthLeg : TestSignal::Legs::Four);
+        if (kind == Kind::Exchanged)
+            for (const auto& [leg, left, others] : {std::tuple{"EB", 3, 8}, {"WB", 7, 4}}) {
+                signal.Phases(leg, LN_LEFT_TURN, {left}, {});
+                signal.Phases(leg, LN_THRU, {others}, {});
+                signal.Phases(leg, LN_RIGHT_TURN, {}, {others});
+            }
+        TCLaneGroup& right = signal.Group(isT ? "EB" : "NB", LN_RIGHT_TURN);
+        right.SetData(400, itPeds);
+        ForEachLaneGroup(signal.Node(), [&](TCLaneGroup& group) {
+            const bool same = group.mDestinationApproachId == right.mDestinationApproachId;
+            group.mReceivingLanes = same ? exitLanes : 3 - exitLanes;
+        });
+        const auto& results = signal.Results<TypeParam>();
+        return 1 - results.IntPedBikeSatFlowAdjN[1][results.ApproachMovementToNema(
+                       right.mLaneGroupApproachId, LN_RIGHT_TURN)];
+    };
+    for (const Kind kind : {Kind::Usual, Kind::Exchanged, Kind::T}) {
+        EXPECT_GT(lost(kind, 1), 0.1);
+        EXPECT_NEAR(lost(kind, 2), 0.6 * lost(kind, 1), 1e-4) << static_cast<int>(kind);
+    }
+}
+
+TYPED_TEST(SignalAnalysis, ATurnWithoutLanesHasTheLostTimeOfTheLaneThatItShares) {
+    TestSignal signal;
+    signal.Lanes("NB", {1, 130}, {2, 710}, {0, 95, true});
+    const float delay = signal.Results<TypeParam>().NodeDelay();
+    signal.Group("NB", LN_RIGHT_TURN).SetData(50, itLostAdjust); // from when it had a lane
+    EXPECT_EQ(signal.Results<TypeParam>().NodeDelay(), delay);
+    signal.Group("NB", LN_THRU).SetData(50, itLostAdjust);
+    EXPECT_GT(signal.Results<TypeParam>().NodeDelay(), delay);
 }
 
 TEST(SignalAnalysis, HeavyVehiclesCountAsManyCarsAsTheUserSays) {

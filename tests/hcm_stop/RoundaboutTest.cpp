@@ -26,6 +26,8 @@ void LayTwoLaneRoundabout(Town& town) {
 TEST(Roundabout, PublishedSingleLaneInFeetAndMetres) {
     Town town;
     LayPublishedRoundabout(town);
+    for (const int leg : {NB, SB, EB, WB}) // the sheets have no cell for these
+        town.Group(leg, LN_THRU).mLaneGroupConflictPeds = 300;
     for (const bool metric : {false, true}) {
         if (metric) town.net.convertUnits(true);
         const auto circle = Analysed<Hcm6th>(town);

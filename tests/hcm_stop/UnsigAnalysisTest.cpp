@@ -130,6 +130,8 @@ TEST(Hcm2000TwoWay, FourLegsWithEverything) {
                  {std::pair{minor2, 20}, {minor1, 35}, {major1, 50}, {major2, 10}})
                 town.Group(leg, LN_RIGHT_TURN).mLaneGroupConflictPeds =
                     static_cast<int16_t>(pedestrians);
+            // The sheets have no cell for these.
+            town.Group(minor1, LN_THRU).mLaneGroupConflictPeds = 300;
             town.net.mPedSpeed = 4;
         });
         PerformUnsigCalc(town.Stop());

@@ -31,6 +31,12 @@ constexpr int RightMovement(int k) {
     return ThruMovement(k) + 10;
 }
 
+// The through movement that leaves by the road which a turn enters, where local approaches follow
+// one another clockwise
+constexpr int ThruMovementInExitOf(int turn) {
+    return NemaPhase(turn > 10 ? turn - 8 : turn + 3);
+}
+
 constexpr int LookupLocalApproachIndex(int movement) { // -1 for a number that is no movement
     for (const int k : kLocalApproaches)
         if (movement == LeftMovement(k) || movement == ThruMovement(k) ||

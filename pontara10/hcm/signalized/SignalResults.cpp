@@ -10,14 +10,15 @@ void CheckTimerSlot(int timer, int slot) {
 }
 
 // Its arrivals are as regular as that signal lets them be, unless it stands more than 0.6 miles
-// away.
-const TSSignal* GetUpstreamSignal(const TCNode& node, int approach) {
-    const TCApproach* leg = node.GetApproach(approach);
-    if (!node.IsSignal() || node.GetControlType() != ACT_COORDINATED_CONTROLLER_TYPE || !leg)
+// away. `exit` gets the leg by which they leave it.
+const TSSignal* GetUpstreamSignal(const TCNode& node, int approach, int& exit) {
+    if (!node.IsSignal() || node.GetControlType() != ACT_COORDINATED_CONTROLLER_TYPE)
         return nullptr;
     const TCNetwork& net = node.GetNodeNet();
-    if (leg->InputApproachLinkDistance() > (net.mIsMetric ? 9656.06 : 3168)) return nullptr;
-    return AsSignal(net.NetNode(node.GetAdjacentNodeId(approach)));
+    int distance = 0;
+    node.GetTimeDistEx(approach, distance, false);
+    if (distance > (net.mIsMetric ? 9656.06 : 3168)) return nullptr;
+    return AsSignal(net.NetNode(node.FindNextIntersection(approach, exit, false)));
 }
 
 template <class E>
@@ -130,11 +131,12 @@ std::string SignalValues::MovementLOS(int approachId, DirectionEnum direction) c
 }
 
 float SignalValues::UpstreamFilteringFactor(const TCNode& node, int approach) {
-    const TSSignal* upstream = GetUpstreamSignal(node, approach);
+    int exit = 0;
+    const TSSignal* upstream = GetUpstreamSignal(node, approach, exit);
     if (!upstream) return 1;
     double weighted = 0, volume = 0;
     ForEachLaneGroup(*upstream, [&](const TSLaneGroup& group) {
-        if (group.mDestinationApproachId != node.GetReverseApproachId(approach)) return;
+        if (group.mDestinationApproachId != exit) return;
         DelayInfo actuated;
         group.CalcVCRatioAct(actuated);
         if (actuated.x < 0) return;

@@ -137,12 +137,13 @@ void TrafficCharacteristics<E>::GetTrafficCharacteristics(const SignalReading<E>
             if (!slots.LaneGroupOf(m)) continue;
             const TCLaneGroup& group = *slots.LaneGroupOf(m);
             const TCLaneGroup* carrier = CarrierOf(slots, m);
+            const TCLaneGroup& lane = carrier ? *carrier : group;
             if (IsRightMovement(m))
                 in.IntRTORVolumeN[1][m] = Single(OverridableValue(group.*E::fields.rtorVolume));
             if constexpr (E::is6th) TakeOutUnsignalised(in, m, group);
             in.IntPctHeavyVehN[1][m] = carrier ? Single(carrier->mHeavyVehicles) : 0;
-            in.IntStartUpLostTimeN[1][m] = Single((group.mStartUpLostTimeDiff + 20.0) / 10);
-            in.IntEndUseN[1][m] = Single(group.GetExtEffGreenTimes() / 10.0);
+            in.IntStartUpLostTimeN[1][m] = Single((lane.mStartUpLostTimeDiff + 20.0) / 10);
+            in.IntEndUseN[1][m] = Single(lane.GetExtEffGreenTimes() / 10.0);
             in.IntPlatoonRatioN[1][m] =
                 group.*E::fields.didUserChangeValue
                     ? Single(OverridableValue(group.*E::fields.blockageTimeOrPlatoonRatio) / 100.0)
@@ -152,7 +153,7 @@ void TrafficCharacteristics<E>::GetTrafficCharacteristics(const SignalReading<E>
                 group.*E::fields.rightTurnInfluence == 1 ? "Yes" : "No";
             in.IntInitialQueN[1][m] = Single(group.mInitialQueue);
             in.IntSpeedLimitN[1][m] = Single(speed);
-            in.IntSatFlowN[1][m] = Single(GetSatFlow(group, carrier ? *carrier : group, caller));
+            in.IntSatFlowN[1][m] = Single(GetSatFlow(group, lane, caller));
             in.IntLaneGroupVolumeUseN[1][m] = "Not used";
             in.IntLaneGroupVolumeN[1][m][2] = in.IntLanesN[1][m] == 1 ? 0 : in.IntVolumeN[1][m];
         }
@@ -165,7 +166,8 @@ void ApproachCharacteristics<E>::GetApproachCharacteristics(const SignalReading<
     for (int m = 1; m <= kLastMovement; ++m) {
         const TCLaneGroup* group = slots.LaneGroupOf(m);
         if (!group) continue;
-        if (IsThruMovement(m)) in.IntReceivedLanesN[1][m] = Single(group->mReceivingLanes);
+        if (!IsThruMovement(m)) // that is where the engine looks, whichever way round they stand
+            in.IntReceivedLanesN[1][ThruMovementInExitOf(m)] = Single(group->mReceivingLanes);
         if (HasLanes(group)) { // these are feet in every network
             const TCApproach& approach = group->LaneGroupApproach();
             const SIM_StorageType type = StorageOf(m);

@@ -230,7 +230,8 @@ void RoundaboutFlows::CalculateExitingAndPedFlow(int legId) {
             group.LaneGroupApproach().LaneGroupIsRightChannel(group.mLaneGroupDirection))
             return;
         leg.mExitingFlowRate += Round(PassengerCars(group));
-        leg.mPedFlowRate = std::max<int32_t>(leg.mPedFlowRate, group.mLaneGroupConflictPeds);
+        if (group.mLaneGroupDirection != LN_THRU) // pedestrians are entered at turns
+            leg.mPedFlowRate = std::max<int32_t>(leg.mPedFlowRate, group.mLaneGroupConflictPeds);
     });
 }
 

@@ -241,6 +241,7 @@ void THCMUnsigAnalysis::CalcPedestrianBlockage() const {
     constexpr double kMostBlocked = 0.8;
     for (const Slot slot : DataDirections::kSlots)
         dirs.ForEachTurn(slot, [&](SIM_MovementType turn, const TSLaneGroup& group) {
+            if (group.mLaneGroupDirection == LN_THRU) return;
             int32_t& crossing = dirs.Approach(DataDirections::Destination(slot, turn))->UNSPedRate;
             crossing = std::max<int32_t>(crossing, group.mLaneGroupConflictPeds);
         });

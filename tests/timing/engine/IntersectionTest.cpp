@@ -35,6 +35,21 @@ TEST(Intersection, RightTurnsOnRedUseTheGapsOfTheCrossStreet) {
     EXPECT_EQ(right.GetSatFlowRateRTOR(), 55);
 }
 
+// The opposite left turn's green lets them walk. The sheets show those of turns alone.
+TEST(Intersection, PedestriansOfAThroughMovementAreInNobodysWay) {
+    N1 n1;
+    TSLaneGroup &right = Turn(n1.signal(), "NB", LN_RIGHT_TURN),
+                &left = Turn(n1.signal(), "SB", LN_LEFT_TURN);
+    right.mNoRTOR = false;
+    GiveLane(n1, right, 1500);
+    GiveLane(n1, left, 0);
+    left.SetPhases({4}, {}, false);
+    n1.through("NB").SetData(50, itVolume); // who would block the others
+    const int flow = right.GetSatFlowRateRTOR();
+    n1.through("SB").SetData(300, itPeds);
+    EXPECT_EQ(right.GetSatFlowRateRTOR(), flow);
+}
+
 TEST(Intersection, NoMoreTurnOnRedThanThereAreWhereOthersUseTheLane) {
     N1 n1;
     Turn(n1.signal(), "NB", LN_RIGHT_TURN).mNoRTOR = false;
