@@ -30,6 +30,7 @@ public:
     std::array<std::vector<Stop>, 2> Directions() const;
 
     int Count() const { return static_cast<int>(entries.size()); }
+    int Start() const { return start; } // the place of the node that the list was built through
     TArtNode& node(int x) { return entries.at(static_cast<size_t>(x)); }
     const TArtNode& node(int x) const { return entries.at(static_cast<size_t>(x)); }
     int GetNodeArterialForwardAppId(int j) const { return node(j).mNodeArterialForwardAppId; }
@@ -40,7 +41,7 @@ public:
 private:
     TCNetwork* net;
     std::vector<TArtNode> entries;
-    int start = 0; // the place of the node that the list was built through
+    int start = 0;
 };
 
 // Also a bend or a minor street without a zone of its own, on a street between nodes of the zone.

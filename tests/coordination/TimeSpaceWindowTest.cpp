@@ -1,6 +1,7 @@
 #include "../optimisation/OptimisedNetwork.h"
 #include "FakeMainWindow.h"
 #include "LogLines.h"
+#include "NetworkBuilder.h"
 #include "PonScaleFrm.h"
 #include "PonTimeSpaceDiagramFrm.h"
 #include "RangeEdit.h"
@@ -157,6 +158,27 @@ TEST_F(TimeSpace, IsPrintedOverAsManyPagesAsItsScaleNeedsOrItIsFittedOn) {
         EXPECT_EQ(TimeSpacePrintout(window.Rows(), settings, window).Pages(), pages);
     }
     EXPECT_EQ(net.mTimeSpaceVertScale, 200);
+}
+
+TEST(TimeSpaceRing, IsShownAsOneRound) {
+    TCalcNetwork net;
+    NetworkBuilder town(net);
+    const std::pair<int, int> corners[] = {{0, 0}, {1000, 0}, {1000, 1000}, {0, 1000}};
+    for (int i = 0; i < 4; ++i) {
+        const auto [x, y] = corners[i];
+        town.Signal(i + 1, x, y);
+        town.External(i + 11, x == 0 ? -500 : 1500, y);
+        town.Street("Side Street", 30, {i + 11, i + 1});
+    }
+    town.Street("Ring Road", 30, {1, 2, 3, 4, 1});
+    town.Connect();
+    TimeSpaceRows rows(net, 96);
+    rows.subject.LocalArt = "Ring Road";
+    rows.BuildRows(1000);
+    std::multiset<int> nodes;
+    for (const TTSRowInfo& row : rows.mTSRowInfoArray) nodes.insert(row.mRowNodeId);
+    EXPECT_EQ(std::set(nodes.begin(), nodes.end()), (std::set{1, 2, 3, 4}));
+    EXPECT_LE(nodes.size(), 8u); // one more where the street turns
 }
 
 // Names, bands and short links keep their height whatever the scale is.

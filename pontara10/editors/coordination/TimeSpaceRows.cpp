@@ -55,7 +55,15 @@ void TimeSpaceRows::AddChain(int start, int approach) {
     TArtList artlist(net);
     artlist.BuildArterialList(start, approach, subject.LocalArt,
                               subject.LocalArt.empty() ? "%any%" : subject.LocalZne);
-    for (int j = 0; j < artlist.Count(); ++j) {
+    // Of a ring, one round
+    std::set<std::pair<int, int>> passed;
+    const auto isNew = [&](int j) {
+        return passed.emplace(artlist.node(j).nde, artlist.GetNodeArterialForwardAppId(j)).second;
+    };
+    int first = artlist.Start(), end = first;
+    while (end < artlist.Count() && isNew(end)) ++end;
+    while (first > 0 && isNew(first - 1)) --first;
+    for (int j = first; j < end; ++j) {
         const TCNode* node = artlist.GetArterialNode(j);
         if (!GetsARow(node)) continue;
         const int in = artlist.GetNodeArterialForwardAppId(j),

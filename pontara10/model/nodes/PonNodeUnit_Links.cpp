@@ -112,10 +112,21 @@ TCNode::EntryLanes TCNode::GetFarIntersectionEntryLanes(int slot) const {
 
 // ---- arterials ----
 
+// A street that bends may be named near its intersections alone.
+static std::string NameBehindBend(const TCNode& bend, int slot) {
+    std::string name = bend.GetApproachName(slot);
+    FollowLink(bend, slot, true, kNodesOfStreet, [&name](const TCApproach& next) {
+        if (name.empty()) name = next.mApproachName;
+    });
+    return name;
+}
+
 int TCNode::GetArterialThruNodeAppId(int slot, const std::string& arterial) const {
     for (int steps = 2; steps <= 6; ++steps) {
         const int next = RotateApproach(slot, steps);
-        if (GetApproach(next) && StreetNameMatches(GetApproachName(next), arterial)) return next;
+        if (!GetApproach(next)) continue;
+        const std::string name = IsBend() ? NameBehindBend(*this, next) : GetApproachName(next);
+        if (StreetNameMatches(name, arterial)) return next;
     }
     return 0;
 }

@@ -44,6 +44,29 @@ TEST(Arterial, ListsItsNodesInTheDirectionOfTravel) {
     EXPECT_EQ(arterial.GetApp(2), SApproach(two.signal(6), north));
 }
 
+// The lane sheets of its signals name a street only as far as the next bend.
+TEST(Arterial, NeedsNoNameBetweenItsBends) {
+    TCalcNetwork net;
+    const NetTrans trans(net, false);
+    NetworkBuilder town(net);
+    for (const int id : {1, 6}) town.External(id, 1000 * id, 0);
+    for (const int id : {2, 5}) {
+        town.Signal(id, 1000 * id, 0);
+        town.External(id + 10, 1000 * id, 900);
+        town.Street("Side Street", 30, {id + 10, id});
+    }
+    for (const int id : {3, 4}) town.Bend(id, 1000 * id, 0);
+    town.Street("Main Street", 30, {1, 2, 3});
+    town.Street("", 30, {3, 4});
+    town.Street("Main Street", 30, {4, 5, 6});
+    town.Connect();
+    for (const int start : {2, 5}) {
+        TArtList arterial(net);
+        arterial.BuildArterialList(start, NetworkBuilder::Slot("EB"), "Main Street", "%any%");
+        EXPECT_EQ(arterial.Count(), 6) << start;
+    }
+}
+
 //     13               15                 The signals 3 and 4 have a zone, the bends 5 and 8, the
 //      |                |                 minor street at 6 and the ends of streets none. At 6 the
 //  1 - 3 --- 5 -------- 6                 street turns.
