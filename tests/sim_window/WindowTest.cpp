@@ -445,6 +445,22 @@ TEST_F(SimWindow, WhoRecordsGoesOnLookingWhereHeDoes) {
     EXPECT_EQ(window->FrameScaleFactor(), 23);
 }
 
+TEST_F(SimWindow, FirstShowsAllThatTheEditorDoes) {
+    Edit([](NetworkBuilder&, TCNetwork& edited) {
+        edited.mNetworkScreenPoint = {4000, 6000};
+        edited.mFeetPer4Points = 5;
+    });
+    window = std::make_unique<TQL7FrameWnd>();
+    window->editorsMap = [] { return QSize(1800, 1000); };
+    window->resize(900, 600);
+    window->Start(File(".pon"));
+    const TMapPanel6& panel = *window->MapPanel1;
+    EXPECT_EQ(std::pair(panel.GetPoint().x, panel.GetPoint().y), std::pair(40000, 60000));
+    EXPECT_NEAR(std::min(panel.width() * panel.GetScle() / 1800.0,
+                         panel.height() * panel.GetScle() / 1000.0),
+                50, 1);
+}
+
 // Nobody is asked about the former files of a run that is recorded anyway.
 TEST_F(SimWindow, OnlyItsUserSwitchesWhatIsRecordedBeside) {
     FinishRecording();

@@ -7,6 +7,7 @@
 #include "NetworkFiles.h"
 #include "PonCombinedFileUnit.h"
 #include "PonMainFrm.h"
+#include "PonMapFrm.h"
 #include "Processes.h"
 #include "ProgramMessages.h"
 #include "Prompts.h"
@@ -44,6 +45,9 @@ public:
         window->setAttribute(Qt::WA_QuitOnClose, false);
         window->isReadOnly = [this](const fs::path& file) {
             return file == main.NetworkFile() && !main.FLoadedNetwork->SDWIsLocked();
+        };
+        window->editorsMap = [this] {
+            return dynamic_cast<TMapWnd&>(*main.Map()).MapPanel1->size();
         };
         window->Start(main.NetworkFile());
     }

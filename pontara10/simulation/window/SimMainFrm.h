@@ -57,6 +57,7 @@ public:
 
     // whether the editor has opened it so; none for a simulation without one
     std::function<bool(const std::filesystem::path& file)> isReadOnly;
+    std::function<QSize()> editorsMap; // none likewise
 
     // Playback
     void SetPlaySpeed(int index); // of the speed selector

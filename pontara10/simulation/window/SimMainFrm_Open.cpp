@@ -204,6 +204,10 @@ void TQL7FrameWnd::RestoreView(Update update) {
         corner = {std::clamp(stored("X", corner.x), -limit, limit),
                   std::clamp(stored("Y", corner.y), -limit, limit)};
         scale = stored("SCALE", scale);
+    } else if (editorsMap && !isMaximized()) { // a smaller window shows as much as the editor
+        const QSize there = editorsMap(), here = MapPanel1->size();
+        scale = std::max({scale, MulDiv(scale, there.width(), here.width()),
+                          MulDiv(scale, there.height(), here.height())});
     }
     if (update != Update::ToRecord) MapPanel1->SetPos(corner, std::clamp(scale, 1, kLargestScale));
     MapPanel1->SetRange(NetworkRange());
