@@ -308,7 +308,10 @@ void ImportLayoutFile(COstrelDoc& document, const fs::path& file) {
     Fields known;
     for (const std::string& line : std::span(lines).subspan(2)) {
         const Fields fields = SplitCells(line, separator, NumberInCell);
-        if (fields.size() > titles.size()) return Tell(kMalformed);
+        if (fields.size() > titles.size()) {
+            Tell(kMalformed);
+            break;
+        }
         if (idColumn >= fields.size() || fields[idColumn].empty()) continue;
         if (const int32_t id = ToInteger(fields[idColumn]); document.IntersectionIdExists(id)) {
             known.push_back("Intersection ID " + std::to_string(id) + " exists, skipping...");

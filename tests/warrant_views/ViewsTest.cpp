@@ -691,9 +691,9 @@ TEST_F(Views, TimesAndCountsAreReadInEveryForm) {
 
 TEST_F(Views, TheListSortsByNumberAndAClickMakesAnIntersectionCurrent) {
     IntersectionView view(doc);
-    user.answers = {{mrOk}, {mrYes}};
-    ImportLayoutFile(doc,
-                     File("Layout Data\nINTID,INTNAME\n12,Again\n100,Far\n9,Near\n9,Nearer\n"));
+    user.answers = {{mrOk}, {mrOk}, {mrYes}};
+    ImportLayoutFile(
+        doc, File("Layout Data\nINTID,INTNAME\n12,Again\n100,Far\n9,Near\n9,Nearer\n9,a,b\n"));
     EXPECT_EQ(user.asked.back(),
               "Intersection ID 12 exists, skipping...\nIntersection ID 9 exists, skipping...");
     auto& list = *view.findChild<QTreeWidget*>();
