@@ -149,6 +149,7 @@ void TSTimePlan::SetTimePlan(const TimePlanInput& input) {
     const bool fixedCycle = input.cycle > 0;
     if (fixedCycle) mTimePlanCycle = Narrow<int16_t>(input.cycle);
     if (TimePlanControlTypeIsActuated() == fixedCycle) { // a controller that fits the timing stays
+        AddToTimePlanChanges(dirMapView);
         if (fixedCycle)
             SetTimePlanData(CoordinatedType(*this), itControlTypeSoft);
         else // with the recalls that its phases have
