@@ -70,7 +70,8 @@ int TSNetwork::DrawnLinkLength(int node, int approach) {
     int distance = 0, exit = 0;
     NetNode(node)->GetTimeDistEx(approach, distance, true);
     const TNode* start = Drawn().Node(NetNode(node)->FindNextIntersection(approach, exit, true));
-    const TLink* first = start ? start->GetReverseLink(exit) : link;
+    const TLink* first = start ? start->GetReverseLink(exit) : nullptr;
+    if (!first) first = link;
     return link->mLinkLength + link->mNodeToLinkEntry - first->mNodeToLinkEntry +
            10 * (distance - link->mLinkApproach->InputApproachLinkDistance());
 }
