@@ -85,8 +85,9 @@ void AddOuterTurn(TCLaneGroup& both, const TCLaneGroup& outer) {
     both.mHCM6thNumberOfLanesOpenDuringWorkZone =
         MakeOverridden(LanesOpenDuringWorkZone(both) + LanesOpenDuringWorkZone(outer));
     join(mean, &Block::mHeavyVehicles, &Block::mIdealFlow, &Block::mLaneWidth,
-         &Block::mLaneGroupConflictPeds, &Block::mLGConflictingBicycles,
-         &Block::mStartUpLostTimeDiff, &Block::mLostTimeAdjust);
+         &Block::mLaneGroupConflictPeds, &Block::mLGConflictingBicycles);
+    if (outer.mLaneGroupLanesNumber > 0)
+        join(mean, &Block::mStartUpLostTimeDiff, &Block::mLostTimeAdjust);
     join(sum, &Block::mLaneGroupLanesNumber, &Block::mPHFAdjustedVol, &Block::mLGTotalVolume,
          &Block::mInitialQueue);
     // What stands beside one of them or lies in its lanes is met by both.

@@ -843,6 +843,13 @@ TYPED_TEST(SignalAnalysis, ATurnWithoutLanesHasTheLostTimeOfTheLaneThatItShares)
     EXPECT_EQ(signal.Results<TypeParam>().NodeDelay(), delay);
     signal.Group("NB", LN_THRU).SetData(50, itLostAdjust);
     EXPECT_GT(signal.Results<TypeParam>().NodeDelay(), delay);
+
+    TestSignal joined(TestSignal::Legs::NorthwestForEast); // with the other turn to its side
+    joined.Group("SB", LN_RIGHT_TURN_2).SetData(0, IT_LANE_GROUP_LANES);
+    joined.Group("SB", LN_RIGHT_TURN_2).SetData(40, itVolume);
+    const float usual = joined.Results<TypeParam>().NodeDelay();
+    joined.Group("SB", LN_RIGHT_TURN_2).SetData(50, itLostAdjust);
+    EXPECT_EQ(joined.Results<TypeParam>().NodeDelay(), usual);
 }
 
 TEST(SignalAnalysis, HeavyVehiclesCountAsManyCarsAsTheUserSays) {
