@@ -706,6 +706,23 @@ TEST(SignalAnalysis, AStreetIsTheSameWithADrivewayOrABendOnItsWay) {
     }
 }
 
+// Its place was typed with some digits too many.
+TEST(SignalAnalysis, AStreetHasALengthAlsoWhereABendOnItsWayCannotBeDrawn) {
+    IEditorHost host;
+    TSNetwork net(host);
+    MakeGridNetwork(net, 1, 2);
+    std::vector<int> bends;
+    for (const int x : {150, 350}) {
+        net.AddLine(LineBetween({x, 0}, {x, -300}), false);
+        bends.push_back(net.NodeInPoint({x, 0}));
+        net.DeleteLink(bends.back(), NB);
+        ASSERT_TRUE(net.NetNode(bends.back())->IsBend());
+    }
+    net.MoveNetworkNode(bends.front(), {.x = 100000000});
+    const TCNode& east = *net.NetNode(net.NodeInPoint({500, 0}));
+    EXPECT_GT(east.GetApproach(EB)->DefaultBayLength(STORAGE_THRU), 0);
+}
+
 TEST(SignalAnalysis, TurnsRoundAnIslandPassTheSignal) {
     TestSignal signal;
     signal.Leg("WB").SetData(1, itChannel);
