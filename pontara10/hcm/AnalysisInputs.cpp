@@ -95,7 +95,7 @@ const AnalysisInputs::Streets& AnalysisInputs::StreetsTo(const TCNode& intersect
     ForEachApproach(intersection, [&](const TCApproach& approach) {
         for (const int id : NodesOnWayUpstream(intersection, approach.mApproachId))
             known.nodes.push_back(id);
-        // The HCM 2000 follows a street straight on instead of by its signs.
+        // To the next signal, all editions follow a street straight on instead of by its signs.
         int entry = 0, distance = 0;
         known.nodes.push_back(
             intersection.FindNextIntersection(approach.mApproachId, entry, false));
