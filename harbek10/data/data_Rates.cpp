@@ -81,8 +81,8 @@ bool TdmData::HasOtherFigures(Id id, const Rate& r) {
 int64_t TdmData::OthersChangedBy(const Rate& r, Id landUse) {
     return Int("SELECT count(*) FROM rlRate JOIN Rate USING (RateID) WHERE RateID = ? AND "
                "rlRate.LandUseID <> ? AND (DistIn <> ? OR iif(UseEquation AND EqTypeID AND "
-               "Coefficient, 0, AvgRate <> ?) OR iif(UseEquation OR NOT AvgRate, (EqTypeID, "
-               "Coefficient, Intercept) IS NOT (?, ?, ?), 0))",
+               "Coefficient, 0, AvgRate <> ?) OR ((UseEquation OR NOT AvgRate) AND (EqTypeID, "
+               "Coefficient, Intercept) IS NOT (?, ?, ?)))",
                FindCustomRate(r), landUse, r.DistIn, r.AvgRate, OrNull(r.EqTypeID), r.Coefficient,
                r.Intercept);
 }

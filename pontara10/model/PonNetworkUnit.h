@@ -187,8 +187,8 @@ public:
     virtual void SaveCommonSettings() {}
     virtual void CalcNetMOEs(int /*scenario*/) {}
     virtual bool IsQuillon() const { return false; }
-    // Where the network is drawn
-    virtual int DrawnLinkLength(int /*node*/, int /*approach*/) { return -1; } // world units
+    // Where the network is drawn. The length is that from the last intersection, in world units.
+    virtual int DrawnLinkLength(int /*node*/, int /*approach*/) { return -1; }
     virtual std::optional<DrawnCrossing> MeasureCrossing(int /*node*/, int /*approach*/) {
         return {};
     }

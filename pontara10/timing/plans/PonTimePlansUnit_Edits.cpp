@@ -149,11 +149,9 @@ void TSTimePlan::SetTimePlan(const TimePlanInput& input) {
     const bool fixedCycle = input.cycle > 0;
     if (fixedCycle) mTimePlanCycle = Narrow<int16_t>(input.cycle);
     if (TimePlanControlTypeIsActuated() == fixedCycle) { // a controller that fits the timing stays
+        mTimePlanControlType = fixedCycle ? CoordinatedType(*this) : UncoordinatedType(*this);
+        if (fixedCycle) SetPhaseControls(true); // a free signal keeps the recalls of its phases
         AddToTimePlanChanges(dirMapView);
-        if (fixedCycle)
-            SetTimePlanData(CoordinatedType(*this), itControlTypeSoft);
-        else // with the recalls that its phases have
-            mTimePlanControlType = UncoordinatedType(*this);
     }
     for (int id = 1; id <= kMaxPhaseId; ++id) {
         TSPhase* phase = GetPhaseObject(id);
