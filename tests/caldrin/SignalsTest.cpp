@@ -394,18 +394,39 @@ void TakeNinetySecondPattern(ControllerDatabase& db) {
         db.split[0].phase[p] = {kSplit[p % 4], uint8_t(p % 4 == 1 ? 4 : 2), p == 1};
 }
 
-TEST_F(Signals, UnderANinetySecondPatternTheSideStreetEndsAtItsForceOff) {
-    Start(TakeNinetySecondPattern);
-    for (int phase = 1; phase <= 8; ++phase) Call(phase, true);
-    Seconds(900);
-    ASSERT_TRUE(work.coord.coordActive)
-        << int(work.coord.localFreeStatus) << ' ' << int(work.coord.coordFault);
-    Until(3, kGreen);
-    Until(3, kYellow);
-    EXPECT_NEAR(Until(4, kYellow), 260, 2);
-    EXPECT_NEAR(Until(1, kYellow), 130, 2);
-    EXPECT_NEAR(Until(2, kYellow), 370, 2);
-    EXPECT_NEAR(Until(3, kYellow), 140, 2);
+TEST_F(Signals, UnderANinetySecondPatternEveryPhaseEndsAtItsForceOff) {
+    for (const int decision : {0, 1, 2}) {
+        SCOPED_TRACE(decision);
+        Start([&](ControllerDatabase& db) {
+            TakeNinetySecondPattern(db);
+            db.unit.clearanceDecision = uint8_t(decision);
+        });
+        for (int phase = 1; phase <= 8; ++phase) Call(phase, true);
+        Seconds(900);
+        ASSERT_TRUE(work.coord.coordActive)
+            << int(work.coord.localFreeStatus) << ' ' << int(work.coord.coordFault);
+        Until(3, kGreen);
+        Until(3, kYellow);
+        EXPECT_NEAR(Until(4, kYellow), 260, 2);
+        EXPECT_NEAR(Until(1, kYellow), 130, 2);
+        EXPECT_NEAR(Until(2, kYellow), 370, 2);
+        EXPECT_NEAR(Until(3, kYellow), 140, 2);
+    }
+}
+
+TEST_F(Signals, ACoordinatedStreetReturnsWhenWhoCalledHasLeft) {
+    for (const int decision : {1, 2}) {
+        Start([&](ControllerDatabase& db) {
+            TakeNinetySecondPattern(db);
+            db.unit.clearanceDecision = uint8_t(decision);
+        });
+        Seconds(900);
+        ASSERT_TRUE(work.coord.coordActive);
+        Call(4, true);
+        Until(2, kYellow);
+        Call(4, false);
+        EXPECT_EQ(GreensDuring(30), "26 ") << decision;
+    }
 }
 
 // Its green never gaps, and nobody comes from the side.
