@@ -129,7 +129,10 @@ TfrmEditRate::TfrmEditRate(QWidget* owner, TdmData& module, Id landUse, const Ra
     rows->addLayout(ClosingRow("Create / Update Rate"));
     for (const auto& [own, other] : {std::pair{edDistIn, edDistOut}, {edDistOut, edDistIn}})
         On(own->OnExit, [own, other] { other->SetValue(100 - Round(own->GetValue())); });
-    rate = Entered(); // some stored rates have more decimals
+    On(edAvgRate, &QLineEdit::textChanged, [this] { averageTyped = true; });
+    for (TFloatEdit* box : {edCoeff, edInter})
+        On(box, &QLineEdit::textChanged, [this] { equationTyped = true; });
+    On(rgType, &QButtonGroup::idToggled, [this] { equationTyped = true; });
 }
 
 QLayout* TfrmEditRate::FigureRows() {
@@ -184,9 +187,12 @@ bool TfrmEditRate::SaveRate() {
     for (TFloatEdit* share : {edDistIn, edDistOut})
         if (share == focusWidget()) share->OnExit.Fire();
     const Rate before = std::exchange(rate, Entered());
-    averageTyped = rate.EqTypeID == before.EqTypeID && rate.Coefficient == before.Coefficient &&
-                   rate.Intercept == before.Intercept &&
-                   (averageTyped || rate.AvgRate != before.AvgRate);
+    // An equation that is typed alone counts. The average beside it came along from another rate,
+    // unless this one is stored with it.
+    if (!averageTyped && (equationTyped || before.AvgRate == 0) && rate.HasEquation() &&
+        !dmData.Int("SELECT 1 FROM Rate WHERE RateID = ? AND abs(AvgRate - ?) < 0.01",
+                    dmData.FindCustomRate(rate), rate.AvgRate))
+        rate.AvgRate = 0;
     if (rate.DistIn + rate.DistOut != 100) {
         Inform("Enter the percentages of the trips that go in and out. Together they are 100.");
         return false;
@@ -195,7 +201,9 @@ bool TfrmEditRate::SaveRate() {
     const Id id = dmData.DoUpdateCustomRate(rate);
     if (id <= 0) return false;
     saved.push_back(id);
-    onlyAverage[id] = averageTyped;
+    averageLast = !equationTyped && (averageTyped || averageLast);
+    onlyAverage[id] = averageLast;
+    averageTyped = equationTyped = false;
     Inform("Custom rate has been created or updated to current settings.");
     return true;
 }

@@ -54,7 +54,8 @@ private:
     QWidget* EquationTypes();
 
     Rate rate;
-    bool averageTyped = false; // after the last equation
+    bool averageTyped = false, equationTyped = false; // since a rate was saved
+    bool averageLast = false;                         // it was typed after the last equation
 };
 
 } // namespace harbek

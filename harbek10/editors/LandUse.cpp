@@ -206,11 +206,12 @@ void TfrmLandUse::RefetchRates() {
     const Rows before = dbGrid->Rows();
     const auto current = dbGrid->Current();
     DoGetRates();
-    for (const SqlRow& row : before)
+    for (const SqlRow& row : before) // without an average the equation was no choice
         dmData.conSqlite.Run("UPDATE " + table->name +
-                                 " SET Selected = ?, AdjFactor = ?, UseEquation = ? AND "
-                                 "HasEquation WHERE RateID = ?",
-                             row["Selected"], row["AdjFactor"], row["UseEquation"], row["RateID"]);
+                                 " SET Selected = ?, AdjFactor = ?, UseEquation = iif(?, ?, NOT "
+                                 "AvgRate) AND HasEquation WHERE RateID = ?",
+                             row["Selected"], row["AdjFactor"], row["AvgRate"], row["UseEquation"],
+                             row["RateID"]);
     dbGrid->Reload();
     if (current) dbGrid->Locate((*current)["RateID"]);
 }
@@ -262,7 +263,8 @@ void TfrmLandUse::UseRates(const TfrmEditRate& editor) {
         const auto former = chosen.find(TimeOf(RateOfRow(row)));
         if (former != chosen.end() && !dmData.DoIsITE(former->second.Int("VersionID"))) {
             PostCell(row, "AdjFactor", former->second["AdjFactor"]);
-            if (!editor.onlyAverage.at(id) && row.Real("AvgRate") != 0)
+            if (!editor.onlyAverage.at(id) && row.Real("AvgRate") != 0 &&
+                former->second.Real("AvgRate") != 0)
                 PostCell(row, "UseEquation", former->second["UseEquation"]);
         }
         PostCell(row, "Selected", Id{1});

@@ -67,9 +67,9 @@ class TripRates : public TripTest {
 protected:
     struct Typed {
         Id period;
-        double average;
+        std::optional<double> average; // none: what stands in the box
         const char* source;
-        double coefficient = 0;
+        std::optional<double> coefficient{};
     };
 
     static void ChooseOffices(TfrmLandUse& form) {
@@ -83,10 +83,13 @@ protected:
             for (const Typed& rate : inOneVisit) {
                 editor.cbPeriod->Select(rate.period);
                 Pick(editor.cbVersion, rate.source);
-                editor.edAvgRate->SetValue(rate.average);
-                if (rate.coefficient != 0) {
+                if (rate.average) {
+                    editor.edAvgRate->selectAll();
+                    QTest::keyClicks(editor.edAvgRate, QString::number(*rate.average));
+                }
+                if (rate.coefficient) {
                     editor.rgType->button(kLinear)->click();
-                    editor.edCoeff->SetValue(rate.coefficient);
+                    editor.edCoeff->SetValue(*rate.coefficient);
                 }
                 Answer({mrOk});
                 editor.btnCreate->click();
@@ -167,6 +170,31 @@ TEST_F(TripRates, OfAverageAndEquationCountsWhatWasTypedLast) {
     TfrmLandUse emptied(nullptr, dm, both.FLandUseID);
     Type(emptied, {{kPmStreet, 0, "Trial", 2}});
     EXPECT_EQ(Accepted(emptied), "700 600 200") << "where its average counted";
+}
+
+TEST_F(TripRates, AnEquationThatIsTypedAloneForAnotherTimeCounts) {
+    dm.DoCreateNewVersionSource("Ours");
+    NewProject();
+    TfrmLandUse form(nullptr, dm, 0);
+    ChooseOffices(form);
+    Type(form, {{kAmStreet, 0.6, "USER"},
+                {kPmStreet, {}, "USER", 4.36},
+                {kWholeDay, {}, "USER"},
+                {kAmStreet, {}, "USER"}});
+    EXPECT_EQ(Accepted(form), "436 60 436");
+
+    NewProject();
+    TfrmLandUse next(nullptr, dm, 0);
+    ChooseOffices(next);
+    EXPECT_EQ(Accepted(next), "436 60 436");
+
+    TfrmLandUse both(nullptr, dm, next.FLandUseID);
+    Type(both, {{kPmStreet, 0.8, "Ours", 5}, {kWholeDay, 0.8, "Ours", 7}});
+    EXPECT_EQ(Accepted(both), "80 60 80") << "the same average is typed again";
+
+    TfrmLandUse average(nullptr, dm, next.FLandUseID);
+    Type(average, {{kPmStreet, 0.9, "USER"}, {kWholeDay, {}, "USER", 0}});
+    EXPECT_EQ(Accepted(average), "90 60 90") << "in place of an equation";
 }
 
 TEST_F(TripEditors, ALandUseKeepsOneRateForEachTime) {
