@@ -229,31 +229,38 @@ TEST_F(Actuated, WhoPressesTheButtonOfACoordinatedSignalWalksWithinACycle) {
 // The longer one lasts beyond the moment at which 1 and 5 would have to end.
 TEST_F(Actuated, APedestrianServiceBeyondItsSplitCostsTheSideStreetsNoCycle) {
     constexpr int kCycle = 900, kCycles = 24;
-    for (const auto& [button, clearance, pressed, lagging] : {std::tuple{4, 200, 1, false},
-                                                              {4, 200, 2, false},
-                                                              {4, 200, 5, false},
-                                                              {4, 270, 1, false},
-                                                              {4, 270, 2, false},
-                                                              {2, 270, 1, false},
-                                                              {2, 270, 1, true}}) {
+    const struct {
+        int button, clearance, pressed;
+        bool lagging = false;
+        int sooner = 0; // by which 2 clears
+    } cases[] = {{4, 200, 1},
+                 {4, 200, 2},
+                 {4, 200, 5},
+                 {4, 270, 1},
+                 {4, 270, 2},
+                 {2, 270, 1},
+                 {2, 270, 1, true},
+                 {4, 270, 1, false, 10}};
+    for (const auto& one : cases) {
         BuildSignal(
             ACT_COORDINATED_CONTROLLER_TYPE,
-            [&, button = button, clearance = clearance](NetworkBuilder&, TCTimePlan& plan) {
-                for (const int id : {button, button + 4}) {
+            [&](NetworkBuilder&, TCTimePlan& plan) {
+                plan.GetCPhaseObject(2)->mPhaseAllRedtime -= one.sooner;
+                for (const int id : {one.button, one.button + 4}) {
                     TCPhase& phase = *plan.GetCPhaseObject(id);
                     phase.mIsPedestrianPhase = true;
                     phase.mWalkTime = 70;
-                    phase.mFlashDontWalkTime = int16_t(clearance);
+                    phase.mFlashDontWalkTime = int16_t(one.clearance);
                 }
             },
             {{1, 15}, {2, 35}, {3, 15}, {4, 25}, {5, 15}, {6, 35}, {7, 15}, {8, 25}},
-            lagging ? std::vector{1, 5} : std::vector<int>{});
+            one.lagging ? std::vector{1, 5} : std::vector<int>{});
         ScriptedController signal(scheduler.context, *net.NetNode(kNode));
         Start(signal, 100);
         signal.occupied = 0xFF;
         ByPhase<int> greens{};
         for (int tick = 0; tick < kCycles * kCycle; ++tick) {
-            if (tick % (pressed * kCycle) == 0) signal.PedCall(button);
+            if (tick % (one.pressed * kCycle) == 0) signal.PedCall(one.button);
             ByPhase<bool> before{};
             for (int id = 1; id <= 8; ++id) before[id] = signal.mActPhases[id].IsGreen();
             Tick(signal);
@@ -261,9 +268,23 @@ TEST_F(Actuated, APedestrianServiceBeyondItsSplitCostsTheSideStreetsNoCycle) {
                 greens[id] += !before[id] && signal.mActPhases[id].IsGreen();
         }
         for (int id = 1; id <= 8; ++id)
-            EXPECT_NEAR(greens[id], kCycles, 1)
-                << id << " every " << pressed << ' ' << clearance << ' ' << lagging;
+            EXPECT_NEAR(greens[id], kCycles, 1) << id << " in case " << &one - cases;
     }
+}
+
+// 2 comes up a second before its force-off point; 6 takes a second longer to clear.
+TEST_F(Actuated, AGreenLastsBesideTheMinimumOfALateOne) {
+    ScriptedController& signal =
+        Make(ACT_COORDINATED_CONTROLLER_TYPE, [](NetworkBuilder&, TCTimePlan& plan) {
+            plan.SetRefPhases(std::array{2});
+            plan.GetCPhaseObject(2)->mPhaseRecall = MIN_RECALL;
+            plan.GetCPhaseObject(2)->mPhaseMinGreen = 100;
+            plan.GetCPhaseObject(6)->mPhaseAllRedtime = 25;
+        });
+    Start(signal, 399);
+    signal.mActPhases[2].StartActPhase();
+    signal.Occupy(4, 399, kForEver);
+    EXPECT_EQ(Run(signal, 120), (Changes{{499, "2G 6Y"}, {509, "2Y 6Y"}}));
 }
 
 // The side street soon gaps out, so that 1 and 5 begin long before their time.

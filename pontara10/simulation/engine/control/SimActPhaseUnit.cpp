@@ -163,8 +163,9 @@ int TActPhase::RemainingTime() const {
     if (Has(dpDone)) return ClearanceTime();
     int green = MaxGreen() - dynamicInfo.nMaxTimer10;
     if (controller->bCoordinated && !controller->bTransitioning && inhibitMax && !Has(dpYield))
-        green = std::max(green, ModCycle(forceOff10 - controller->mControllerCycleTime,
-                                         controller->mSignalControllerCycle));
+        green = std::max(minGreen10 - dynamicInfo.nGreenTime10,
+                         ModCycle(forceOff10 - controller->mControllerCycleTime,
+                                  controller->mSignalControllerCycle));
     if (Has(dpDoingPed))
         green = std::max(green, WalkTime10 + DontWalkTime10 - dynamicInfo.nPedTimer10);
     return green + ClearanceTime();
