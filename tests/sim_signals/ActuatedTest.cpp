@@ -233,6 +233,7 @@ TEST_F(Actuated, APedestrianServiceBeyondItsSplitCostsTheSideStreetsNoCycle) {
         int button, clearance, pressed;
         bool lagging = false;
         int sooner = 0; // by which 2 clears
+        bool floats = false;
     } cases[] = {{4, 200, 1},
                  {4, 200, 2},
                  {4, 200, 5},
@@ -240,12 +241,15 @@ TEST_F(Actuated, APedestrianServiceBeyondItsSplitCostsTheSideStreetsNoCycle) {
                  {4, 270, 2},
                  {2, 270, 1},
                  {2, 270, 1, true},
-                 {4, 270, 1, false, 10}};
+                 {4, 270, 1, false, 10},
+                 {4, 270, 1, false, 0, true}};
     for (const auto& one : cases) {
         BuildSignal(
             ACT_COORDINATED_CONTROLLER_TYPE,
             [&](NetworkBuilder&, TCTimePlan& plan) {
                 plan.GetCPhaseObject(2)->mPhaseAllRedtime -= one.sooner;
+                for (int id = 1; id <= 8; ++id)
+                    plan.GetCPhaseObject(id)->mPhaseInhibitMax = !one.floats;
                 for (const int id : {one.button, one.button + 4}) {
                     TCPhase& phase = *plan.GetCPhaseObject(id);
                     phase.mIsPedestrianPhase = true;

@@ -53,7 +53,8 @@ void TActuatedController::TakeSettings(TActPhase& phase, const TCPhase& stored) 
         std::min<int>(Plan().GetRecall(phase.nemaPhase), VERIED_RECALL));
     phase.bLagging = Plan().GetLagging(phase.nemaPhase);
     phase.dualEntry = stored.mPhaseDualEntry;
-    phase.inhibitMax = stored.mPhaseInhibitMax;
+    // A late reference phase that floated would miss its yield point in every cycle.
+    phase.inhibitMax = stored.mPhaseInhibitMax || phase.IsCoordinated();
     phase.offset10 = stored.mPhaseOffset;
     phase.forceOff10 = InCycle(stored.mPhaseOffset + Limited(stored.mExtendedSplit) -
                                stored.PhaseYelPlusRedTime());

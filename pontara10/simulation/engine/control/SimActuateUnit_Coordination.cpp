@@ -19,17 +19,13 @@ void TActuatedController::FindCycleStart() {
 // Whether nobody is served outside his window. A phase that is alone beside the reference phases
 // ends none of them before its time; whom it keeps waiting beyond that needs no window.
 bool TActuatedController::AllRingsInCoordPhase() const {
-    const auto mayEnd = [this](const TActPhase& phase) {
-        return phase.Has(dpYield) && InCycle(mControllerCycleTime - phase.offset10) >=
-                                         InCycle(phase.forceOff10 - phase.offset10);
-    };
     bool green = false, accompanied = false, ends = false;
     for (int ring = 1; ring <= maxRing; ++ring) {
         const TActPhase* phase = Active(ring);
         if (!phase) continue;
         if (phase->IsCoordinated()) {
             green = phase->IsGreen();
-            ends = ends || mayEnd(*phase);
+            ends = ends || phase->Has(dpYield);
         } else if (HasOnePhaseBesideReference(ring)) {
             accompanied = true;
         } else {
