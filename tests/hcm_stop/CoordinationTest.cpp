@@ -35,6 +35,15 @@ TEST(Platoons, TakeLongerWhereTheyCannotReachTheLinksSpeed) {
     EXPECT_EQ(PlatoonDuration(16, 680, 0), 0);
 }
 
+// 1400 an hour in two lanes, 45 times an hour
+TEST(Platoons, GrowWithTheTraffic) {
+    Town town;
+    LayBehindSignal(town, OT_SIGNAL);
+    EXPECT_EQ(PlatoonSize(town.Node(), town.Node(2)), 16);
+    town.Change([&] { town.Group(EB, LN_THRU).growthFactor = 130; });
+    EXPECT_EQ(PlatoonSize(town.Node(), town.Node(2)), 20);
+}
+
 // The platoon of 32 s leaves at 12 s and needs 15 s; the green of about 41 s starts at the node's
 // offset.
 TEST(Platoons, RatioFollowsTheOffset) {

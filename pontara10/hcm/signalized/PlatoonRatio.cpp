@@ -116,8 +116,8 @@ int PlatoonSize(const TCNode& node, const TCNode& up) {
     if (!arriving || arriving->mLaneGroupLanesNumber <= 0 || !GroupThatLeavesFor(node, up) ||
         !up.Plan() || up.Plan()->mTimePlanCycle <= 0)
         return 0;
-    const int volumePerLane = Nearest(static_cast<double>(GetTIAFutureVolume(arriving)) /
-                                      arriving->mLaneGroupLanesNumber);
+    const int volumePerLane =
+        Nearest(GetTIAGrownVolume(*arriving) / arriving->mLaneGroupLanesNumber);
     const int cyclesPerHour = Nearest(36000.0 / up.Plan()->mTimePlanCycle);
     return Nearest(static_cast<double>(volumePerLane) / cyclesPerHour);
 }
