@@ -723,6 +723,20 @@ TEST(SignalAnalysis, AStreetHasALengthAlsoWhereABendOnItsWayCannotBeDrawn) {
     EXPECT_GT(east.GetApproach(EB)->DefaultBayLength(STORAGE_THRU), 0);
 }
 
+// Where the drawn junctions meet, nothing is left of the street between them.
+TEST(SignalAnalysis, ADrivewayBesideTheSignalLeavesRoomForAVehicleAndTheTypedBay) {
+    IEditorHost host;
+    TSNetwork net(host);
+    MakeGridNetwork(net, 1, 2);
+    net.AddLine(LineBetween({440, 0}, {440, -300}), false);
+    TCApproach& leg = *net.NetNode(net.NodeInPoint({500, 0}))->GetApproach(EB);
+    ASSERT_LT(net.DrawnLinkLength(leg.mAppDestinNodeId, EB), 0);
+    EXPECT_EQ(leg.DefaultBayLength(STORAGE_THRU), 25);
+    leg.SetData(1, itStorageLanes);
+    leg.SetData(140, itStorageLength);
+    EXPECT_EQ(leg.DefaultBayLength(STORAGE_LEFT), 140);
+}
+
 TEST(SignalAnalysis, TurnsRoundAnIslandPassTheSignal) {
     TestSignal signal;
     signal.Leg("WB").SetData(1, itChannel);

@@ -205,8 +205,7 @@ int TCApproach::LinkVol() const {
 int TCApproach::DefaultBayLength(SIM_StorageType type) const {
     if (type < STORAGE_LEFT || type > STORAGE_RIGHT) ThrowRangeError("storage type");
     const int drawn = mApproachNet->DrawnLinkLength(mAppDestinNodeId, mApproachId);
-    if (drawn < 0) return 0;
-    int length = Round(drawn / 10.0);
+    int length = std::max<int>(Round(drawn / 10.0), mApproachNet->mVehLength);
     if (type != STORAGE_THRU) {
         const int side = type == STORAGE_LEFT ? 0 : 1;
         if (mStorageLength[side] != 0 && OverridableValue(mFStorageLanes[side]) != 0)
