@@ -606,6 +606,24 @@ TEST(PhaseSequence, AnOverlapAndItsLeftTurnAreUndoneTogether) {
     EXPECT_EQ(signals.Phases(), before);
 }
 
+// As whoever first sets up the signal does
+TEST(PhaseSequence, GivesTheStreetThatWasChosenBeforeItsLanesThePhasesOfTheMainOne) {
+    for (const int eastWest : {0, 1}) {
+        Signals signals;
+        for (const int bearing : {0, 90, 180, 270})
+            signals.Line(0, 0, Signals::End(bearing).x, Signals::End(bearing).y);
+        TSSignal& signal = signals.At(0, 0);
+        signal.SwitchMainStreetOrientation(eastWest);
+        signals.LoadAllMovements();
+        const auto phases = [&signal](int leg, int opposite) {
+            return std::set{signal.GetLG(leg, LN_THRU)->ProtPhases()[0],
+                            signal.GetLG(opposite, LN_THRU)->ProtPhases()[0]};
+        };
+        EXPECT_EQ(phases(EB, WB), (eastWest ? std::set{2, 6} : std::set{4, 8}));
+        EXPECT_EQ(phases(NB, SB), (eastWest ? std::set{4, 8} : std::set{2, 6}));
+    }
+}
+
 // Phases 2 and 6 are those of the street from west to east, so 3 belongs to the stem.
 TEST(PhaseSequence, ALeftTurnOfAStemGetsItsUsualPhaseAlsoAfterATrialWithoutSignal) {
     for (const auto trial : {UNSIGNALLED_CONTROLLER_TYPE, CIRCLE_CONTROLLER_TYPE}) {

@@ -25,7 +25,9 @@ const TCLaneGroup* PhasedNeighbour(const TCApproach& approach, int movement) {
     return nearest;
 }
 
+// By the phases of those who drive straight on; before there are any, as the user has chosen it.
 bool MainStreetIsEastWest(const TCNode& node) {
+    bool isEastWest = node.Plan()->mTimePlanMainStreetOrientation == 1;
     for (int d = 1; d <= 9; ++d) {
         const TCLaneGroup* through =
             node.GetAdjacentNodeId(d) > 0 ? node.GetLG(d, LN_THRU) : nullptr;
@@ -33,8 +35,11 @@ bool MainStreetIsEastWest(const TCNode& node) {
         if (phase != 0 && (through->PhaseId(SIM_PROTECTED, 0) == phase ||
                            through->PhaseId(SIM_PERMITTED, 0) == phase))
             return true;
+        if (through && !(through->PhaseBlockIsEmpty(SIM_PROTECTED) &&
+                         through->PhaseBlockIsEmpty(SIM_PERMITTED)))
+            isEastWest = false;
     }
-    return false;
+    return isEastWest;
 }
 
 // Whether a right turn is protected besides, as with the cross street's left turn, which it doesn't
