@@ -226,30 +226,58 @@ TEST(PhaseSequence, IsThatOfACrossingOnceTheSideStreetOfATGoesOn) {
     }
 }
 
-// Whichever number a town gives to its green
+// Whichever number a town gives to its green, and also where the street has a single lane: under
+// locked timings it had no green at all.
 TEST(PhaseSequence, LeavesTheSideStreetOfATItsPhaseWhenItGoesOn) {
     for (const auto& [stem, opposite] : {std::pair{180, 0}, {0, 180}})
-        for (const int phase : {4, 8}) {
-            SCOPED_TRACE(testing::Message() << stem << ", phase " << phase);
-            Signals signals;
-            signals.Junction({90, 270, stem});
-            TSSignal& signal = signals.At(0, 0);
-            signal.SwitchMainStreetOrientation(1);
-            const int leg = stem == 180 ? NB : SB;
-            const auto phases = [&](int movement) {
-                const TCLaneGroup& group = *signal.GetLG(leg, movement);
-                return std::max(group.ProtPhases()[0], group.PermPhases()[0]);
-            };
-            NetTrans trans(signals.net);
-            for (const int turn : {LN_U_TURN, LN_RIGHT_TURN})
-                signal.GetLG(leg, turn)->SetPhases({}, {phase}, false);
-            signal.GetLG(leg, LN_LEFT_TURN)->SetPhases({phase}, {}, false);
-            trans.end();
-            signals.Junction({opposite});
-            for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN})
-                EXPECT_EQ(phases(movement), phase) << movement;
-            EXPECT_EQ(signals.Collisions(), "");
-        }
+        for (const int phase : {4, 8})
+            for (const int rightLanes : {0, 1})
+                for (const bool locked : {false, true}) {
+                    SCOPED_TRACE(testing::Message() << stem << ", phase " << phase << ", lanes "
+                                                    << 1 + rightLanes << ", locked " << locked);
+                    Signals signals;
+                    signals.Junction({90, 270, stem});
+                    TSSignal& signal = signals.At(0, 0);
+                    signal.SwitchMainStreetOrientation(1);
+                    const int leg = stem == 180 ? NB : SB;
+                    const auto phases = [&](int movement) {
+                        const TCLaneGroup& group = *signal.GetLG(leg, movement);
+                        return std::max(group.ProtPhases()[0], group.PermPhases()[0]);
+                    };
+                    NetTrans trans(signals.net);
+                    for (const eLGItem item : {IT_LANE_GROUP_LANES, itVolume})
+                        signal.GetLG(leg, LN_U_TURN)->SetData(0, item);
+                    signal.GetLG(leg, LN_RIGHT_TURN)->SetData(rightLanes, IT_LANE_GROUP_LANES);
+                    signal.GetLG(leg, LN_RIGHT_TURN)->SetPhases({}, {phase}, false);
+                    signal.GetLG(leg, LN_LEFT_TURN)->SetPhases({phase}, {}, false);
+                    trans.end();
+                    signal.SPlan()->GetPhaseObject(phase)->SetPhaseData(17, itAllRedTime);
+                    signal.SPlan()->SetTimePlanData(locked, itFixed);
+                    signals.Line(0, 0, Signals::End(opposite).x, Signals::End(opposite).y);
+                    EXPECT_EQ(phases(LN_LEFT_TURN), phase);
+                    signals.LoadAllMovements();
+                    for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN})
+                        EXPECT_EQ(phases(movement), phase) << movement;
+                    EXPECT_EQ(signal.SPlan()->GetPhaseObject(phase)->mPhaseAllRedtime, 17);
+                    EXPECT_EQ(signals.Collisions(), "");
+                }
+}
+
+// Where the side street's left turn had that of left turns, it would go on alone in there.
+TEST(PhaseSequence, GivesAStreetThatGoesOnOnePhaseForAllItsMovements) {
+    Signals signals;
+    signals.Junction({90, 180, 270});
+    TSSignal& signal = signals.At(0, 0);
+    signal.SwitchMainStreetOrientation(1);
+    NetTrans trans(signals.net);
+    for (const int turn : {LN_U_TURN, LN_RIGHT_TURN})
+        for (const eLGItem item : {IT_LANE_GROUP_LANES, itVolume})
+            signal.GetLG(NB, turn)->SetData(0, item);
+    signal.GetLG(NB, LN_LEFT_TURN)->SetPhases({3}, {}, false);
+    trans.end();
+    signals.Junction({0});
+    EXPECT_EQ(signal.GetLG(NB, LN_LEFT_TURN)->PermPhases(),
+              signal.GetLG(NB, LN_THRU)->ProtPhases());
 }
 
 // Its right turn waited in the phase of a left turn meanwhile.

@@ -219,8 +219,8 @@ TCLaneGroup* GreenIsFor(const TCApproach& approach) {
 // so again when the street is moved back. Where others wait in other phases, each keeps its own.
 void TakeGreen(const TCApproach& approach, TCLaneGroup& main) {
     // A street that was just drawn straight ahead gets its lanes later.
-    const bool mayTake =
-        main.mLaneGroupDirection == LN_THRU || approach.IsPhaseable(main.mLaneGroupDirection);
+    const bool hasLanes = approach.IsPhaseable(main.mLaneGroupDirection);
+    const bool mayTake = main.mLaneGroupDirection == LN_THRU || hasLanes;
     if (!mayTake || !main.PhaseBlockIsEmpty(SIM_PROTECTED)) return;
     const auto hasIt = [&approach](const auto& other) {
         return other && !other->PhaseBlockIsEmpty(SIM_PROTECTED) &&
@@ -231,6 +231,11 @@ void TakeGreen(const TCApproach& approach, TCLaneGroup& main) {
     };
     const auto former = std::ranges::find_if(approach.lngrps, hasIt);
     if (former == approach.lngrps.end()) return;
+    // Until then the turn waits in the phase and so keeps it for the approach, unless it is one of
+    // left turns.
+    SIM_ControlPhaseIds& phases = (*former)->mControlPhaseIds;
+    if (!hasLanes && IsEven(phases[SIM_PROTECTED][0]))
+        return std::swap(phases[SIM_PROTECTED], phases[SIM_PERMITTED]);
     std::swap(main.mControlPhaseIds, (*former)->mControlPhaseIds);
     std::swap(main.mExtendPhaseIdsBlock, (*former)->mExtendPhaseIdsBlock);
     std::swap(main.mLGSwitchPhase, (*former)->mLGSwitchPhase);
