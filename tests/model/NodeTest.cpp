@@ -21,11 +21,8 @@ public:
         : centre(net.Build(OT_SIGNAL, 1)) {
         int id = 2;
         for (const Leg& leg : legs) {
-            const double angle = leg.bearing * std::numbers::pi / 180;
-            TCNode& end = net.Build(OT_NODE, id);
-            end.mCNodePoint = {static_cast<int>(std::lround(10000 * std::sin(angle))),
-                               static_cast<int>(std::lround(10000 * std::cos(angle))), 0};
-            end.AddApproachFromNode(1, 0, false);
+            net.Build(OT_NODE, id).AddApproachFromNode(1, 0, false);
+            PlaceEnd(id, leg.bearing);
             TCApproach& approach = centre.CreateApproach(leg.slot);
             approach.mAppSourceNodeId = id++;
             approach.mForcedApproachId = static_cast<uint8_t>(leg.forced);
@@ -35,6 +32,11 @@ public:
         if (isNew) centre.AddToNodeCurrentChanges(dirNewInt);
         for (int slot = 1; !isNew && slot <= 9; ++slot) centre.RebuildApproachLaneGroups(slot);
         centre.ExchangeApproachesByAzimuth();
+    }
+    void PlaceEnd(int id, int bearing) {
+        const double angle = bearing * std::numbers::pi / 180;
+        net.NetNode(id)->mCNodePoint = {static_cast<int>(std::lround(10000 * std::sin(angle))),
+                                        static_cast<int>(std::lround(10000 * std::cos(angle))), 0};
     }
     std::vector<int> Slots() const { // of the legs in their order
         std::vector<int> slots;
@@ -87,6 +89,20 @@ TEST(TopologyTest, CrowdedLegsStayWhereTheyAre) {
         const std::vector<int> slots = junction.Slots();
         junction.centre.ExchangeApproachesByAzimuth();
         ASSERT_EQ(junction.Slots(), slots) << "node " << node;
+    }
+}
+
+// In four places in a row, the outer legs would have no movement to the next ones.
+TEST(TopologyTest, LegsOnOneSideKeepTheirOrderAndTheirTraffic) {
+    for (const bool hasTraffic : {false, true}) {
+        Junction crossing({{0, 8}, {90, 6}, {180, 2}, {270, 4}});
+        for (const auto& leg : crossing.centre.mApproachs)
+            for (int movement = LN_LEFT_TURN; leg && movement <= LN_RIGHT_TURN; ++movement)
+                leg->GetLaneGroup(movement)->mLaneGroupVolume = hasTraffic ? 50 : 0;
+        int id = 2;
+        for (const int bearing : {10, 50, 90, 130}) crossing.PlaceEnd(id++, bearing);
+        crossing.centre.ExchangeApproachesByAzimuth();
+        EXPECT_THAT(crossing.Slots(), ElementsAre(8, 9, 6, hasTraffic ? 2 : 3));
     }
 }
 

@@ -3,6 +3,7 @@
 #include "EditorNetwork.h"
 #include "PonApproachIds.h"
 #include "TemporaryFolder.h"
+#include "TestFolders.h"
 #include <algorithm>
 #include <gmock/gmock.h>
 #include <numbers>
@@ -36,6 +37,17 @@ struct Junction : EditorNetwork {
     }
 };
 
+// By the nodes from, over and to which somebody drives
+std::map<std::array<int, 3>, int> Volumes(const TSNetwork& net) {
+    std::map<std::array<int, 3>, int> found;
+    for (TCNode* node : net.Nodes())
+        ForEachLaneGroup(*node, [&](const TSLaneGroup& group) {
+            found[{group.LaneGroupApproach().mAppSourceNodeId, node->mNodeId,
+                   group.mDestinationNodeId}] = group.mLaneGroupVolume;
+        });
+    return found;
+}
+
 } // namespace
 
 TEST(AnyOrder, TwoBentStreetsCrossHoweverTheyAreDrawn) {
@@ -62,26 +74,33 @@ TEST(AnyOrder, ACrossingWithTrafficKeepsItsMovementsWhenALegIsMovedALittle) {
     EXPECT_EQ(junction.Way(0, 150).mLaneGroupDirection, before);
 }
 
+// Each node lies beyond its neighbours until they have theirs, too.
+TEST(AnyOrder, ATownKeepsItsVolumesWhileSurveyedCoordinatesAreTyped) {
+    EditorNetwork editor;
+    TSNetwork& net = editor.net;
+    ASSERT_EQ(net.OpenFile(SampleFile("Downtown.pon")), TSNetwork::OpenResult::Opened);
+    const auto before = Volumes(net);
+    std::map<int, PointInfo> surveyed;
+    for (const TCNode* node : net.Nodes())
+        surveyed[node->mNodeId] = {node->mCNodePoint.x + 5130, node->mCNodePoint.y + 3370, 0};
+    for (const auto& [id, point] : surveyed) {
+        net.MoveNetworkNode(id, {point.x, net.NetNode(id)->mCNodePoint.y, 0});
+        net.MoveNetworkNode(id, point);
+    }
+    EXPECT_EQ(Volumes(net), before);
+}
+
 TEST(AnyOrder, ACrowdedJunctionComesBackFromItsFileWithAllItsVolumes) {
     const TemporaryFolder folder;
     Junction junction({124, 2, 29, 297, 197, 54});
     junction.net.SetAllLnGrps(70, itVolume, "%any%", {});
-    const auto volumes = [](TSNetwork& net) {
-        std::map<std::pair<int, int>, int> found; // from and to these streets' ends
-        for (TCNode* node : net.Nodes())
-            ForEachLaneGroup(*node, [&](const TSLaneGroup& group) {
-                found[{group.LaneGroupApproach().mAppSourceNodeId, group.mDestinationNodeId}] =
-                    group.mLaneGroupVolume;
-            });
-        return found;
-    };
     ASSERT_EQ(junction.Nodes(), 7);
     ASSERT_TRUE(junction.net.SaveFileEx(folder / "whole.pon", false));
     ASSERT_TRUE(junction.net.SavePartFile(folder / "part.pon", {1, 2, 3, 4, 5, 6, 7}));
     for (const char* file : {"whole.pon", "part.pon"}) {
         EditorNetwork opened;
         ASSERT_EQ(opened.net.OpenFile(folder / file), TSNetwork::OpenResult::Opened);
-        EXPECT_EQ(volumes(opened.net), volumes(junction.net)) << file;
+        EXPECT_EQ(Volumes(opened.net), Volumes(junction.net)) << file;
     }
 }
 

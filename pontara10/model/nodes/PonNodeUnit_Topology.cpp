@@ -2,8 +2,11 @@
 #include "PonGrapHelpUnit.h"
 #include "PonNodeUnit.h"
 #include <algorithm>
+#include <array>
 #include <cstdlib>
+#include <limits>
 #include <ranges>
+#include <set>
 #include <tuple>
 
 // Which slot each leg takes, and what follows from it for the movements and for the links' other
@@ -25,6 +28,7 @@ struct Leg {
     int ahead;      // the former slot of the leg where its street went on, 0 for none
     int greenIsFor; // the neighbour to which its traffic drove without waiting, 0 for none
     bool isNew, hasTraffic;
+    std::set<int> drivesTo; // the former slots of the legs to which it has lanes or traffic
     int slot = formerSlot, difference = 0;
     bool pinned = false;
 
@@ -202,6 +206,41 @@ Legs WithStraightStreets(Legs legs, bool wasDrawn) {
     return legs;
 }
 
+// Where three legs lie on one side of a leg, there is no movement from it to the nearest of them.
+bool HaveAllMovements(const Legs& legs) {
+    const auto isLost = [&legs](const Leg& from, int side) {
+        const auto slot = [&](int steps) { return RotateApproach(from.slot, side * steps); };
+        const auto next = std::ranges::find(legs, slot(1), &Leg::slot);
+        return next != legs.end() && !IsFree(legs, slot(2)) && !IsFree(legs, slot(3)) &&
+               from.drivesTo.contains(next->formerSlot);
+    };
+    return std::ranges::none_of(legs,
+                                [&](const Leg& leg) { return isLost(leg, 1) || isLost(leg, -1); });
+}
+
+// While coordinates are typed one by one, all legs may lie on one side for a moment. Where that
+// would cost a movement that is in use, they take the nearest places that cost none.
+Legs WithAllMovements(const Legs& assigned) {
+    if (HaveAllMovements(assigned) || std::ranges::any_of(assigned, &Leg::isNew)) return assigned;
+    Legs best = assigned, legs = assigned;
+    int least = std::numeric_limits<int>::max();
+    std::array slots{1, 2, 3, 4, 6, 7, 8, 9};
+    do {
+        bool isAllowed = true;
+        int squares = 0; // by which legs keep their order
+        for (std::size_t i = 0; i < legs.size(); ++i) {
+            legs[i].slot = slots.at(i);
+            isAllowed &= !legs[i].pinned || legs[i].slot == assigned[i].slot;
+            const int difference = AzimuthDifference(legs[i].slot, legs[i].angle);
+            squares += difference * difference;
+        }
+        if (!isAllowed || squares >= least || !HaveAllMovements(legs)) continue;
+        least = squares;
+        best = legs;
+    } while (std::ranges::next_permutation(slots).found);
+    return best;
+}
+
 // The movement that waits for nobody while its approach has green: straight on, or else to the
 // left. A leg that bears slightly to the right takes that away from a left turn, as traffic comes
 // towards it from there, unless the approach has no lane to it.
@@ -262,14 +301,18 @@ void TCNode::ExchangeApproachesByAzimuth() {
                                first ? first->mDestinationNodeId : 0,
                                approach->FindRightestDirection() == 0,
                                approach->ApproachExitVolume(false) > 0});
+            for (const auto& group : approach->lngrps)
+                if (group && (group->mLaneGroupVolume > 0 || group->mLaneGroupLanesNumber > 0))
+                    present.back().drivesTo.insert(group->mDestinationApproachId);
         }
     const bool wasDrawn = mNodeCurChanges.Has(dirNewInt);
     FindHalvesWithoutMovements(present);
     if (wasDrawn) FindHalvesOfNewCrossing(present);
     // In a stored network all have their places. Crowded ones might find others, and lose
     // movements.
-    const Legs legs =
-        mNodeCurChanges.Has(dirSetLGs) ? WithStraightStreets(Settled(present), wasDrawn) : present;
+    const Legs legs = mNodeCurChanges.Has(dirSetLGs)
+                          ? WithAllMovements(WithStraightStreets(Settled(present), wasDrawn))
+                          : present;
     for (const Leg& leg : legs) {
         newSlots[leg.formerSlot] = leg.slot;
         if (leg.slot == 0) continue;
