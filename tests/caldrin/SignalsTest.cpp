@@ -414,7 +414,7 @@ TEST_F(Signals, UnderANinetySecondPatternEveryPhaseEndsAtItsForceOff) {
     }
 }
 
-TEST_F(Signals, ACoordinatedStreetReturnsWhenWhoCalledHasLeft) {
+TEST_F(Signals, ACoordinatedControllerMayDecideAnewAfterAClearance) {
     for (const int decision : {1, 2}) {
         Start([&](ControllerDatabase& db) {
             TakeNinetySecondPattern(db);
@@ -422,10 +422,13 @@ TEST_F(Signals, ACoordinatedStreetReturnsWhenWhoCalledHasLeft) {
         });
         Seconds(900);
         ASSERT_TRUE(work.coord.coordActive);
-        Call(4, true);
+        Call(3, true);
         Until(2, kYellow);
-        Call(4, false);
-        EXPECT_EQ(GreensDuring(30), "26 ") << decision;
+        Call(3, false);
+        EXPECT_EQ(GreensDuring(30), "26 ") << "who called has left: " << decision;
+        Call(8, true);
+        Until(8, kGreen);
+        EXPECT_EQ(Greens(), "48") << "phase 4 enters with it: " << decision;
     }
 }
 

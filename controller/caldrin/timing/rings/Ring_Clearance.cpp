@@ -58,17 +58,19 @@ Ring::Visit Ring::TimeRedClearance() {
 Ring::Visit Ring::EndRedClearance() {
     enum { kWhenCallsHaveGone = 1, kAlways };
     rings.ringStartClearance[ring] = 0;
-    // even if its time in the cycle has run out since it was chosen
     const auto stillCalled = [this](int phase) {
-        return IsPhaseNumber(phase) && calls.phaseDemand[phase - 1];
+        return IsPhaseNumber(phase) && calls.phaseVehCall[phase - 1];
+    };
+    // Its time in the cycle has run out since it was chosen: once given up, it would be skipped.
+    const auto nowOrNever = [this](int phase) {
+        return IsPhaseNumber(phase) && calls.phaseDemand[phase - 1] &&
+               work.coord.coordPhaseOmit[phase - 1];
     };
     const bool callsHaveGone =
         AnySet(rings.ringNextPhase) && std::ranges::none_of(rings.ringNextPhase, stillCalled);
-    const uint8_t holdsBack = Preempted() ? 0 : work.now.unit.clearanceDecision;
-    // another choice might come too late in the cycle
-    const bool keepsItsTurn = Coordinated() && stillCalled(rings.ringNextPhase[ring]);
-    if ((holdsBack == kAlways && !keepsItsTurn) ||
-        (holdsBack == kWhenCallsHaveGone && callsHaveGone)) {
+    const bool goesOn = Preempted() || std::ranges::any_of(rings.ringNextPhase, nowOrNever);
+    const uint8_t holdsBack = goesOn ? 0 : work.now.unit.clearanceDecision;
+    if (holdsBack == kAlways || (holdsBack == kWhenCallsHaveGone && callsHaveGone)) {
         rings.ringRecordedPhase[ring] = Current();
         const Visit visit = StartRedRest();
         // before another ring takes it for idle and leaves
