@@ -93,16 +93,19 @@ TEST(TopologyTest, CrowdedLegsStayWhereTheyAre) {
 }
 
 // In four places in a row, the outer legs would have no movement to the next ones.
-TEST(TopologyTest, LegsOnOneSideKeepTheirOrderAndTheirTraffic) {
-    for (const bool hasTraffic : {false, true}) {
+TEST(TopologyTest, LegsOnOneSideKeepTheirOrderAndTheMovementsInUse) {
+    for (const auto& [lanes, volume, last] :
+         {std::tuple<int16_t, int, int>{0, 0, 3}, {0, 50, 2}, {1, 0, 2}}) {
         Junction crossing({{0, 8}, {90, 6}, {180, 2}, {270, 4}});
         for (const auto& leg : crossing.centre.mApproachs)
-            for (int movement = LN_LEFT_TURN; leg && movement <= LN_RIGHT_TURN; ++movement)
-                leg->GetLaneGroup(movement)->mLaneGroupVolume = hasTraffic ? 50 : 0;
+            for (int movement = LN_LEFT_TURN; leg && movement <= LN_RIGHT_TURN; ++movement) {
+                leg->GetLaneGroup(movement)->mLaneGroupLanesNumber = lanes;
+                leg->GetLaneGroup(movement)->mLaneGroupVolume = volume;
+            }
         int id = 2;
         for (const int bearing : {10, 50, 90, 130}) crossing.PlaceEnd(id++, bearing);
         crossing.centre.ExchangeApproachesByAzimuth();
-        EXPECT_THAT(crossing.Slots(), ElementsAre(8, 9, 6, hasTraffic ? 2 : 3));
+        EXPECT_THAT(crossing.Slots(), ElementsAre(8, 9, 6, last));
     }
 }
 
