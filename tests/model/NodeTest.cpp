@@ -109,6 +109,20 @@ TEST(TopologyTest, LegsOnOneSideKeepTheirOrderAndTheMovementsInUse) {
     }
 }
 
+// Two of them run the same way, so that it's all the same which one comes first.
+TEST(TopologyTest, LegsOnOneSideStayWhereTheyAreAtTheNextEdit) {
+    Junction crossing({{0, 8}, {90, 6}, {180, 2}, {225, 1}, {270, 4}});
+    for (const auto& leg : crossing.centre.mApproachs)
+        for (int movement = LN_U_TURN; leg && movement <= LN_RIGHT_TURN_2; ++movement)
+            if (TCLaneGroup* group = leg->GetLaneGroup(movement)) group->mLaneGroupVolume = 50;
+    int id = 2;
+    for (const int bearing : {209, 225, 225, 234, 239}) crossing.PlaceEnd(id++, bearing);
+    crossing.centre.ExchangeApproachesByAzimuth();
+    const auto slots = crossing.Slots();
+    crossing.centre.ExchangeApproachesByAzimuth();
+    EXPECT_EQ(crossing.Slots(), slots);
+}
+
 TEST(TopologyTest, EveryLegGetsItsMovements) {
     const Junction cross({{0, 1}, {90, 2}, {180, 3}, {270, 4}, {315, 6}});
     const TCApproach& eastbound = *cross.centre.GetApproach(4);

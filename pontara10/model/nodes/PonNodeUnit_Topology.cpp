@@ -220,8 +220,9 @@ bool HaveAllMovements(const Legs& legs) {
 
 // While coordinates are typed one by one, all legs may lie on one side for a moment. Where that
 // would cost a movement that is in use, they take the nearest places that cost none.
-Legs WithAllMovements(const Legs& assigned) {
+Legs WithAllMovements(Legs assigned) {
     if (HaveAllMovements(assigned) || std::ranges::any_of(assigned, &Leg::isNew)) return assigned;
+    std::ranges::sort(assigned, {}, &Leg::neighbour); // or legs in one line would change places
     Legs best = assigned, legs = assigned;
     int least = std::numeric_limits<int>::max();
     std::array slots{1, 2, 3, 4, 6, 7, 8, 9};
