@@ -2,6 +2,7 @@
 #include "PathsMeet.h"
 #include "PonErrorCheckUnit.h"
 #include "TemporaryFolder.h"
+#include "TestFolders.h"
 #include "TurnTypes.h"
 #include <gtest/gtest.h>
 #include <map>
@@ -167,6 +168,19 @@ TEST(PhaseSequence, ComesBackAlsoWhereNoStreetGoesStraightOn) {
     EXPECT_NE(signals.Phases(), before);
     signals.MoveEnd(180, 130);
     EXPECT_EQ(signals.Phases(), before);
+}
+
+// Its main street turned off there, and waited beside the left turn.
+TEST(PhaseSequence, ComesBackWithASignalThatWasTypedBeyondTheNextOne) {
+    EditorNetwork editor;
+    ASSERT_EQ(editor.net.OpenFile(SampleFile("Harbor Boulevard.pon")),
+              TSNetwork::OpenResult::Opened);
+    const auto phase = [&editor] {
+        return AsSignal(editor.net.NetNode(1))->GetLG(WB, LN_THRU)->ProtPhases()[0];
+    };
+    ASSERT_EQ(phase(), 6);
+    for (const int x : {1082, 0}) editor.net.MoveNetworkNode(1, {x, 0, 0});
+    EXPECT_EQ(phase(), 6);
 }
 
 // To drive on along it is a slight turn then, and still waits for nobody.

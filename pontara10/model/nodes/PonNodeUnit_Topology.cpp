@@ -262,10 +262,11 @@ void TakeGreen(const TCApproach& approach, TCLaneGroup& main) {
     const bool hasLanes = approach.IsPhaseable(main.mLaneGroupDirection);
     const bool mayTake = main.mLaneGroupDirection == LN_THRU || hasLanes;
     if (!mayTake || !main.PhaseBlockIsEmpty(SIM_PROTECTED)) return;
-    const auto hasIt = [&approach](const auto& other) {
+    const auto hasIt = [&approach, &main](const auto& other) {
         return other && !other->PhaseBlockIsEmpty(SIM_PROTECTED) &&
-               std::ranges::all_of(approach.lngrps, [&other](const auto& group) {
-                   return !group || group->PhaseBlockIsEmpty(SIM_PERMITTED) ||
+               std::ranges::all_of(approach.lngrps, [&other, &main](const auto& group) {
+                   return !group || group.get() == &main ||
+                          group->PhaseBlockIsEmpty(SIM_PERMITTED) ||
                           group->PermPhases() == other->ProtPhases();
                });
     };
