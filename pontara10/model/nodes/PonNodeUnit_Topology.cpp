@@ -272,8 +272,8 @@ void TakeGreen(const TCApproach& approach, TCLaneGroup& main) {
     };
     const auto former = std::ranges::find_if(approach.lngrps, hasIt);
     if (former == approach.lngrps.end()) return;
-    // Until then the turn waits in the phase and so keeps it for the approach, unless it is one of
-    // left turns.
+    // As long as it has none, the turn waits in the phase and so keeps it for the approach, unless
+    // that is a phase of left turns.
     SIM_ControlPhaseIds& phases = (*former)->mControlPhaseIds;
     if (!hasLanes && IsEven(phases[SIM_PROTECTED][0]))
         return std::swap(phases[SIM_PROTECTED], phases[SIM_PERMITTED]);
