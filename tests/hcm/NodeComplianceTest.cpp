@@ -161,8 +161,17 @@ TEST(NodeCompliance, RightTurnsAreConvertedForGoodOnlyWhenTheUserAgrees) {
     EXPECT_EQ(TurnTypeOf(signal.Group("EB", LN_RIGHT_TURN)), R_PERM_OVER_TURN_TYPE);
     EXPECT_EQ(SIM_HCM2010::Of(signal.Node()).NodeDelay(), unasked);
 
-    signal.net.undoMang.PerformUndo();
-    EXPECT_TRUE(signal.Bytes() == before);
+    // Chosen again, it stays, and nobody is asked.
+    signal.Node().SetLaneGroupTurnType(8, LN_RIGHT_TURN, "Over");
+    const std::string chosenAgain = signal.Bytes();
+    EXPECT_EQ(signal.Analyse<Hcm2010>(UserIs::Present), "");
+    EXPECT_TRUE(signal.Bytes() == chosenAgain);
+    EXPECT_EQ(SIM_HCM2010::Of(signal.Node()).NodeDelay(), unasked);
+
+    for (int step = 0; step < 2; ++step) signal.net.undoMang.PerformUndo();
+    EXPECT_EQ(TurnTypeOf(signal.Group("NB", LN_RIGHT_TURN)), R_PROT_TURN_TYPE);
+    EXPECT_EQ(TurnTypeOf(signal.Group("SB", LN_RIGHT_TURN)), R_OVER_TURN_TYPE);
+    EXPECT_EQ(TurnTypeOf(signal.Group("EB", LN_RIGHT_TURN)), R_PROT_OVER_TURN_TYPE);
 }
 
 TEST(NodeCompliance, UTurnsAreLeftOutOnlyWhenTheUserAgrees) {

@@ -325,6 +325,30 @@ TEST_F(HcmWindow, WhoDeclinesToLeaveOutUTurnsIsNotAskedAgainWithEachEdit) {
     }
 }
 
+TEST_F(HcmWindow, WhoHasAgreedToAnotherRightTurnTypeCanStillUndo) {
+    StartWithSignal();
+    for (const eChildWindow kind : {cwHCM2010AutoForm, cwDXHCM6thAuto}) {
+        SCOPED_TRACE(kind);
+        Open(kind);
+        const std::string former = Text("NBR", "Turn Type");
+        Enter("NBR", "Turn Type", "Over"); // the user agrees to "pm+ov"
+        Enter("NBT", "Traffic Volume (vph)", "640");
+        EXPECT_EQ(Text("NBR", "Turn Type"), "pm+ov");
+        const std::string delay = Text("NBR", "HCM Lane Group Delay(s/veh)");
+        Enter("NBR", "Turn Type", "Over");
+        EXPECT_EQ(Text("NBR", "Turn Type"), "Over");
+        EXPECT_EQ(Text("NBR", "HCM Lane Group Delay(s/veh)"), delay);
+        for (int step = 0; step < 2; ++step) Undo();
+        EXPECT_EQ(Text("NBR", "Turn Type") + " " + Text("NBT", "Traffic Volume (vph)"),
+                  "pm+ov 710");
+        Undo();
+        EXPECT_EQ(Text("NBR", "Turn Type"), "Over");
+        Undo();
+        EXPECT_EQ(Text("NBR", "Turn Type"), former);
+        Open(cwMap);
+    }
+}
+
 TEST_F(HcmWindow, The6thScreenSaysWhatBecameOfAnEntry) {
     StartWithSignal();
     Open(cwDXHCM6thAuto);

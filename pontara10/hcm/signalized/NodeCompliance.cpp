@@ -301,20 +301,21 @@ struct NodeCompliance::Rules {
             converted.insert(converted.end(), ofThisType.begin(), ofThisType.end());
         }
         if (converted.empty()) return false;
-        if (!caller.MayAsk()) {
+        // Stored at each refresh of a sheet, the conversion would stand in the way of every undo.
+        if (!caller.MayAsk() || node.*approved.overlapModification) {
             for (const auto& [group, phases] : converted)
                 check.phasesToPutBack.emplace_back(group,
                                                    std::exchange(group->mControlPhaseIds, phases));
             return false;
         }
-        if (!(node.*approved.overlapModification) && !UserAgrees(question)) return true;
+        if (!UserAgrees(question)) return true;
         ConvertForGood(converted);
         return false;
     }
 
     void ConvertForGood(const NewPhases& converted) {
+        node.*approved.overlapModification = true; // in no step: undone, it would be asked at once
         const NodeEdit edit(node, {dirPhase});
-        node.*approved.overlapModification = true;
         for (const auto& [group, phases] : converted)
             group->SetPhases(phases[SIM_PROTECTED], phases[SIM_PERMITTED],
                              group->mIsFlashingYellowArrow);

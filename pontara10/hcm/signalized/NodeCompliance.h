@@ -8,8 +8,8 @@ class TSSignal;
 // and the first broken one gives the message.
 //
 // Right turns of a type that the engine lacks are converted. A user who agrees gets that as an edit
-// with its undo step; without a user it lasts only as long as this object, and the network is
-// afterwards what it was.
+// with its undo step. Without a user, or once he has agreed, it lasts only as long as this object,
+// and the network is afterwards what it was.
 class NodeCompliance {
 public:
     NodeCompliance(TSSignal* node, SignalCaller caller) : node(node), caller(caller) {}
