@@ -197,6 +197,10 @@ bool TfrmEditRate::SaveRate() {
         Inform("Enter the percentages of the trips that go in and out. Together they are 100.");
         return false;
     }
+    if (equationTyped && rate.Coefficient != 0 && rate.EqTypeID == 0) {
+        Inform("Choose the type of the equation, LIN or LOG, or enter 0 as its coefficient.");
+        return false;
+    }
     if (!MayChange(dmData.OthersChangedBy(rate, FLandUseID))) return false;
     const Id id = dmData.DoUpdateCustomRate(rate);
     if (id <= 0) return false;

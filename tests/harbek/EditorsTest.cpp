@@ -70,6 +70,7 @@ protected:
         std::optional<double> average; // none: what stands in the box
         const char* source;
         std::optional<double> coefficient{};
+        Id equationType = kLinear; // 0: none is chosen
     };
 
     static void ChooseOffices(TfrmLandUse& form) {
@@ -88,7 +89,7 @@ protected:
                     QTest::keyClicks(editor.edAvgRate, QString::number(*rate.average));
                 }
                 if (rate.coefficient) {
-                    editor.rgType->button(kLinear)->click();
+                    if (rate.equationType) editor.rgType->button(kLinear)->click();
                     editor.edCoeff->SetValue(*rate.coefficient);
                 }
                 Answer({mrOk});
@@ -178,9 +179,11 @@ TEST_F(TripRates, AnEquationThatIsTypedAloneForAnotherTimeCounts) {
     TfrmLandUse form(nullptr, dm, 0);
     ChooseOffices(form);
     Type(form, {{kAmStreet, 0.6, "USER"},
+                {kPmStreet, {}, "USER", 4.36, 0}, // is asked for its type
                 {kPmStreet, {}, "USER", 4.36},
                 {kWholeDay, {}, "USER"},
                 {kAmStreet, {}, "USER"}});
+    EXPECT_THAT(prompts.asked.at(1), HasSubstr("LIN or LOG"));
     EXPECT_EQ(Accepted(form), "436 60 436");
 
     NewProject();
@@ -195,6 +198,11 @@ TEST_F(TripRates, AnEquationThatIsTypedAloneForAnotherTimeCounts) {
     TfrmLandUse average(nullptr, dm, next.FLandUseID);
     Type(average, {{kPmStreet, 0.9, "USER"}, {kWholeDay, {}, "USER", 0}});
     EXPECT_EQ(Accepted(average), "90 60 90") << "in place of an equation";
+
+    dm.conSqlite.Execute("UPDATE Rate SET EqTypeID = NULL, HasEquation = 0, Coefficient = 5");
+    TfrmLandUse older(nullptr, dm, next.FLandUseID);
+    Type(older, {{kPmStreet, 0.7, "USER"}});
+    EXPECT_EQ(Accepted(older), "90 60 70") << "whose equation was stored without a type";
 }
 
 TEST_F(TripEditors, ALandUseKeepsOneRateForEachTime) {
