@@ -20,12 +20,17 @@ public:
     }
     // Whether somebody was there. Forms have their rows before anybody counts: those before the
     // day's first count, behind its last and of a whole empty hour say nothing, but in an hour with
-    // a count an empty quarter is one without a vehicle.
+    // a count an empty quarter is one without a vehicle, unless a camera has failed.
     bool Surround(int time) const {
         const std::size_t quarter = At(time), hour = quarter - quarter % 4;
         const Quarters ofHour = (quarters >> hour) & Quarters(0b1111);
         return ofHour.any() && (quarters >> quarter).any() &&
                (quarters << (quarters.size() - 1 - quarter)).any();
+    }
+    bool FillHourOf(int time) const {
+        CountedQuarters hour;
+        hour.Add(time - time % 60, 60);
+        return (hour.quarters & ~quarters).none();
     }
     using Hours = std::bitset<2 * kMinutesPerDay / 60>; // of the clock
     Hours InHours() const {

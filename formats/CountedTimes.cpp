@@ -17,10 +17,12 @@ void CountedTimes::Add(const CountFile& file, LeftOutLines& leftOut, int day, in
     const auto firstCount = static_cast<uint32_t>(counts.size());
     bool isFilled = file.IsStoredHour(); // its volumes of 0 are empty
     Legs legs;
+    int64_t vehicles = 0;
     for (const CountFile::Column& column : table.read->movements) {
         counts.push_back(file.CountIn(column));
         isFilled = isFilled || IsCounted(counts.back());
         if (IsUsable(counts.back())) legs.set(static_cast<std::size_t>(column.approach));
+        vehicles += std::max<int>(counts.back().vehicles, 0);
         if (counts.back().quality == cqNone && column.number > 0)
             leftOut.Add(file.LineNumber(),
                         "\"" + file.GetFieldData(column.number) + "\" is no count");
@@ -28,27 +30,29 @@ void CountedTimes::Add(const CountFile& file, LeftOutLines& leftOut, int day, in
     records.push_back({day, static_cast<int16_t>(time), static_cast<int16_t>(file.duration),
                        file.IsStoredHour(), table.read->isOfAllVehicles, isFilled,
                        file.LineNumber(), static_cast<uint32_t>(tables.size() - 1), firstCount});
-    if (isFilled) NoteCounted(day, time, file.duration, legs);
+    if (isFilled) NoteCounted(day, time, file.duration, legs, vehicles);
 }
 
 void CountedTimes::AddBeside(const CountFile& file, int day, int time) {
     bool isFilled = false;
     Legs legs;
+    int64_t vehicles = 0;
     for (const CountFile::Column& column : file.CurrentTable()->movements) {
-        const auto leg = static_cast<std::size_t>(column.approach);
-        if (legs.test(leg)) continue; // one count of it is enough
         const Count cell = file.CountIn(column);
         isFilled = isFilled || IsCounted(cell);
-        legs.set(leg, IsUsable(cell));
+        if (IsUsable(cell)) legs.set(static_cast<std::size_t>(column.approach));
+        vehicles += std::max<int>(cell.vehicles, 0);
     }
-    if (isFilled) NoteCounted(day, time, file.duration, legs);
+    if (isFilled) NoteCounted(day, time, file.duration, legs, vehicles);
 }
 
-void CountedTimes::NoteCounted(int day, int time, int duration, Legs legs) {
+void CountedTimes::NoteCounted(int day, int time, int duration, Legs legs, int64_t vehicles) {
     CountedQuarters own;
     own.Add(std::max(time, 0), duration); // a day's only row may have no time
     CountedDay& known = counted[day];
     if (time >= 0) known.all.Add(own);
+    // Where ten come in a quarter hour, none in the next one is hardly chance.
+    if (vehicles * kQuarterHour >= int64_t{10} * duration) known.busy.Add(own);
     for (int leg = 1; leg <= 9; ++leg)
         if (legs.test(static_cast<std::size_t>(leg))) known.ofLegs[leg].Add(own);
 }
@@ -141,11 +145,23 @@ void CountedTimes::LeaveOutUnfilled(Day& day) const {
         if (each.isStored || each.countedLegs.any()) return false;
         const auto ofDay = counted.find(each.day);
         const bool isPartOfHour = each.time >= 0 && each.duration < 4 * kQuarterHour;
-        if (isPartOfHour && ofDay != counted.end() && ofDay->second.all.Surround(each.time))
+        if (isPartOfHour && ofDay != counted.end() && ofDay->second.all.Surround(each.time) &&
+            !IsGap(each))
             return false;
         LeaveOut(each, "nothing is counted there", LeftOutLines::OfEmptyRows);
         return true;
     });
+}
+
+// Whether a camera has failed: its day is busy before and afterwards, and another, on which the
+// same streets were counted, all that hour.
+bool CountedTimes::IsGap(const Interval& empty) const {
+    const CountedDay& own = counted.at(empty.day);
+    return own.busy.Surround(empty.time) && std::ranges::any_of(counted, [&](const auto& other) {
+               constexpr auto isCounted = &CountedQuarters::Any;
+               return other.first != empty.day && other.second.busy.FillHourOf(empty.time) &&
+                      std::ranges::equal(other.second.ofLegs, own.ofLegs, {}, isCounted, isCounted);
+           });
 }
 
 // Whether they are of another day, nobody knows.
@@ -252,7 +268,7 @@ void CountedTimes::FindUncountedLegs(Day& day, const QuartersOfLegs& everCounted
                                      Legs uneven) const {
     const auto known = day.empty() ? counted.end() : counted.find(day.front().day);
     if (known == counted.end()) return;
-    const auto& [all, ofLegs] = known->second;
+    const auto& [all, busy, ofLegs] = known->second;
     for (int leg = 1; leg <= 9; ++leg) {
         const auto bit = static_cast<std::size_t>(leg);
         if (!uneven.test(bit)) continue;

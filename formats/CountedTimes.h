@@ -52,11 +52,11 @@ private:
     using Day = std::vector<Interval>;
     using QuartersOfLegs = IndexedArray<CountedQuarters, 1, 9>; // with counts that may be used
     struct CountedDay {
-        CountedQuarters all;
+        CountedQuarters all, busy;
         QuartersOfLegs ofLegs;
     };
 
-    void NoteCounted(int day, int time, int duration, Legs legs);
+    void NoteCounted(int day, int time, int duration, Legs legs, int64_t vehicles);
 
     void Merge(Records::const_iterator from, Records::const_iterator to, Interval& merged) const;
     void LeaveOut(const Interval& interval, const std::string& reason,
@@ -65,6 +65,7 @@ private:
     void LeaveOutUndated(Day& undated, bool ofGivenDays) const;
     void LeaveOutUntimed(Day& day) const;
     void LeaveOutUnfilled(Day& day) const;
+    bool IsGap(const Interval& empty) const;
     void LeaveOutOverlaps(Day& day) const;
     void FindUncountedLegs(Day& day, const QuartersOfLegs& everCounted, Legs uneven) const;
 

@@ -199,6 +199,20 @@ TEST_F(Exchange, AnEmptyQuarterHourAmongCountsHasNoVehicle) {
     ReadCounts(kHeader + Day("3/15/2016", {"40,", "60,", ",", ",", ",", ",", ",", ",", "9,"}),
                {vmMaximumPeak});
     EXPECT_EQ(Group("NB").mLaneGroupVolume, 100);
+    // A camera has failed on Tuesday; only half of its traffic goes straight on.
+    net.dataTimeFrom = 435;
+    net.dataTimeTo = 450;
+    ReadCounts("DATE,TIME,INTID,NBL,NBT\n" + Day("3/15/2016", {"6,7", ",", "7,6", "8,8"}) +
+                   Day("3/16/2016", {"8,7", "9,8", "8,6", "7,7"}),
+               {vmAllTimes});
+    EXPECT_EQ(Group("NB").mLaneGroupVolume, 4 * 8);
+    // Another street that was busy on another day tells nothing.
+    net.dataTimeFrom = 420;
+    net.dataTimeTo = 480;
+    ReadCounts("DATE,TIME,INTID,NBT,EBT\n" + Day("3/15/2016", {"50,", "51,", ",", "55,"}) +
+                   Day("3/16/2016", {",150", ",151", ",152", ",153"}),
+               {vmMaximumPeak});
+    EXPECT_EQ(Group("NB").mLaneGroupVolume, 156);
 }
 
 // Each holds 200 northbound vehicles an hour, however a firm has put it.
@@ -284,6 +298,21 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
         {names + "3/15/2016,0700,5,61,\n3/15/2016,0715,5,,\n3/15/2016,0730,5,96,\n"
                  "3/15/2016,0745,5,43,\n",
          ""},
+        {names + "3/15/2016,0700,5,61,\n3/15/2016,0715,5,,\n3/15/2016,0730,5,96,\n"
+                 "3/15/2016,0745,5,43,\n3/15/2016,07:00-08:00,5,200,\n",
+         "line 6: the same time"},
+        {names + "3/15/2016,0700,5,50,\n3/15/2016,0715,5,,\n3/15/2016,0730,5,45,\n"
+                 "3/15/2016,0745,5,55,\n3/16/2016,0700,5,61,\n3/16/2016,0715,5,10,\n"
+                 "3/16/2016,0730,5,86,\n3/16/2016,0745,5,43,\n",
+         "line 3: nothing is counted there"}, // as a camera has failed
+        {names + "3/15/2016,0700,5,61,\n3/15/2016,0715,5,,\n3/15/2016,0730,5,96,\n"
+                 "3/15/2016,0745,5,43,\n3/16/2016,0700,5,90,\n3/16/2016,0715,5,60,\n"
+                 "3/16/2016,0730,5,9,\n3/16/2016,0745,5,41,\n",
+         ""}, // a ferry's ramp
+        {names + "3/13/2016,0700,5,3,\n3/13/2016,0715,5,,\n3/13/2016,0730,5,4,\n"
+                 "3/13/2016,0745,5,5,\n3/14/2016,0700,5,97,\n3/14/2016,0715,5,96,\n"
+                 "3/14/2016,0730,5,98,\n3/14/2016,0745,5,97,\n",
+         ""}, // a Sunday
         {"Study Duration: 60 Minutes\n" + names + hour, ""},
         {"Study Duration: 120 Minutes\n" + names + hour, ""},
         {"Duration: 60 Minutes\n" + names + "3/15/2016,700,5,190,\n3/15/2016,715,5,210,\n", ""},

@@ -626,6 +626,15 @@ TEST_F(Views, StreetsCountedOnDifferentDaysKeepTheirTraffic) {
     EXPECT_EQ(east.GetVolumeInHour(6 * kHour), 60) << "the other file has nothing of it";
 }
 
+// A camera has failed on Thursday.
+TEST_F(Views, AGapInOneDayOfACountHalvesNoVolume) {
+    user.answers = {{mrOk}};
+    ImportVolumeFile(doc, File("DATE,TIME,INTID,NBT\n1/1/26,0700,12,41\n1/1/26,0715,12,\n"
+                               "1/1/26,0730,12,\n1/1/26,0745,12,37\n1/2/26,0700,12,39\n"
+                               "1/2/26,0715,12,44\n1/2/26,0730,12,46\n1/2/26,0745,12,35\n"));
+    EXPECT_EQ(Site().FindApproach(kNorthbound)->GetVolumeInHour(7 * kHour), 40 + 44 + 46 + 36);
+}
+
 TEST_F(Views, AWeekendsCountsGoWhereTheirUserSays) {
     const Approach& north = *Site().FindApproach(kNorthbound);
     const std::string names = "60 Minute Counts\nDATE,TIME,INTID,NBT\n";
