@@ -123,7 +123,7 @@ public:
     bool CheckRecovery(); // true when a recovery copy was opened
 
     // Edits from points of the map, in network units; each is one step
-    int NodeInPoint(const PointInfo& point) const;
+    int NodeInPoint(const PointInfo& point, int exceptEndsOf = 0) const; // of its streets
     int CreateNodeInPoint(const PointInfo& point, bool noBreak);
     bool IsPointOnLink(const PointInfo& point, int& node, PointInfo& on, int& approach) const;
     void AddLine(const LineInfo& line, bool noBreak);
@@ -131,6 +131,7 @@ public:
     void DeleteMany(const TIntegerValuesList& nodes);
     void DeleteLink(int node, int approach);
     void MoveNetworkNode(int node, const PointInfo& to);
+    void MoveAlone(const NodeMove& move); // whatever stands there, and in no step of its own
     void CheckLinks(bool messages);
 
     // Kinds of nodes

@@ -118,9 +118,13 @@ bool HasFreeLeg(const TCNode& node) {
 
 } // namespace
 
-int TSNetwork::NodeInPoint(const PointInfo& point) const {
+int TSNetwork::NodeInPoint(const PointInfo& point, int exceptEndsOf) const {
+    const auto isExcepted = [exceptEndsOf](const TCNode& node) {
+        return exceptEndsOf != 0 && !node.IsIntersectionOrBend() &&
+               node.FindApproachIdFromNode(exceptEndsOf) != 0;
+    };
     for (int id = 1; id <= mMaxNodeId; ++id)
-        if (const TCNode* node = NetNode(id))
+        if (const TCNode* node = NetNode(id); node && !isExcepted(*node))
             if (Near(node->mCNodePoint.x, point.x, mInrtersectionRadius) &&
                 Near(node->mCNodePoint.y, point.y, mInrtersectionRadius))
                 return id;
@@ -347,23 +351,29 @@ void TSNetwork::DeleteLink(int id, int approach) {
     trans.end();
 }
 
+void TSNetwork::MoveAlone(const NodeMove& move) {
+    TCNode& node = *NetNode(move.node);
+    const PointInfo from = node.mCNodePoint;
+    if (move.to.x == from.x && move.to.y == from.y) return;
+    for (int d = 1; d <= 9; ++d) {
+        TCNode* neighbour = NetNode(node.GetAdjacentNodeId(d));
+        if (!neighbour) continue;
+        SaveForUndo(neighbour->mNodeId);
+        if (node.IsIntersection() && !neighbour->IsIntersectionOrBend())
+            neighbour->MoveBy(move.to, from);
+        neighbour->AddToNodeCurrentChanges({dirSetLGs, dirNewInt});
+    }
+    SaveForUndo(move.node);
+    node.MoveBy(move.to, from);
+    node.AddToNodeCurrentChanges({dirSetLGs, dirNewInt});
+}
+
 void TSNetwork::MoveNetworkNode(int id, const PointInfo& to) {
     TCNode& node = *NetNode(id);
-    const int targetId = NodeInPoint(to);
+    const int targetId = NodeInPoint(to, node.IsIntersection() ? id : 0); // its ends move along
     if (targetId == 0 || targetId == id) {
         NetTrans trans(*this);
-        const PointInfo from = node.mCNodePoint;
-        for (int d = 1; d <= 9; ++d) {
-            TCNode* neighbour = NetNode(node.GetAdjacentNodeId(d));
-            if (!neighbour) continue;
-            SaveForUndo(neighbour->mNodeId);
-            if (node.IsIntersection() && !neighbour->IsIntersectionOrBend())
-                neighbour->MoveBy(to, from);
-            neighbour->AddToNodeCurrentChanges({dirSetLGs, dirNewInt});
-        }
-        SaveForUndo(id);
-        node.MoveBy(to, from);
-        node.AddToNodeCurrentChanges({dirSetLGs, dirNewInt});
+        undoMang.MoveInARow({id, to});
         trans.end();
         return;
     }

@@ -42,6 +42,7 @@ void NetworkState::Restore(TCNetwork& net, MapSettings* settings) const {
 // ---- one step ----
 
 void TUndoTrans::RecordNode(int id, NodeImage before, ChangeEnumsSet changes) {
+    if (!row.moves.empty()) row.before.try_emplace(id, before);
     // The legs, their kinds and the splits are settled in what comes back; what follows from them
     // is not.
     constexpr ChangeEnumsSet kSettled{dirSetLGs, dirSetSplits, dirSetPhases,
@@ -82,6 +83,28 @@ void TUndoManager::BeginUndoRecord() {
     image.Take(net); // answers to questions are stored as well, and belong to no step
     touched.clear();
     current = std::make_unique<TUndoTrans>(net, map);
+}
+
+void TUndoManager::IntChanged(int node) {
+    if (!current) return;
+    touched.insert(node);
+    current->row = {}; // any other edit ends it
+}
+
+void TUndoManager::MoveInARow(const NodeMove& move) {
+    const bool isAlone = current && (touched.empty() || !current->row.moves.empty());
+    if (!isAlone) return net.MoveAlone(move);
+    MovesInARow row = current->row;
+    if (row.moves.empty() && !undo.empty()) row = undo.front()->row;
+    if (row.moves.empty() || row.moves.back().node != move.node) row.moves.push_back(move);
+    row.moves.back().to = move.to;
+
+    NetworkImage start = image;
+    for (const auto& [id, node] : row.before) start.Exchange(id, node);
+    for (const int id : start.PutBack(net))
+        if (TCNode* node = net.NetNode(id)) node->AddToNodeCurrentChanges({dirLane, dirTiming});
+    for (const NodeMove& each : row.moves) net.MoveAlone(each);
+    current->row = std::move(row);
 }
 
 void TUndoManager::EndUndoRecord() {

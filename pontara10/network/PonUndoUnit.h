@@ -4,6 +4,7 @@
 #include "PonNetworkUnit.h"
 #include "PonTimingBlocks.h"
 #include <deque>
+#include <map>
 #include <optional>
 #include <set>
 
@@ -25,6 +26,18 @@ private:
     std::optional<MapSettings> map;
 };
 
+struct NodeMove {
+    int node;
+    PointInfo to;
+};
+
+// Moves without another edit between them, and the nodes that they have changed, as these were
+// before the first.
+struct MovesInARow {
+    std::vector<NodeMove> moves;
+    std::map<int, NodeImage> before;
+};
+
 // One step: what it has replaced in the network. To undo it is to exchange the two, and so is to
 // redo it.
 class TUndoTrans {
@@ -37,6 +50,8 @@ public:
     int HighestNode() const { return other.HighestNode(); } // on the other side
     bool HoldsChange() const { return !nodes.empty() || !networkChanges.Empty(); }
     void ApplyUndoRecord(TCNetwork& net, NetworkImage& image, MapSettings* map);
+
+    MovesInARow row; // which this step ends, if it is one of moves alone
 
 private:
     struct Node {
@@ -61,12 +76,13 @@ public:
     explicit TUndoManager(TSNetwork& network) : net(network) {}
 
     void BeginUndoRecord();
-    void IntChanged(int node) { // or will change, come or go
-        if (current) touched.insert(node);
-    }
+    void IntChanged(int node); // or will change, come or go
     void NodesExchanged(int one, int other) {
         if (current) current->RecordExchange(one, other);
     }
+    // Also makes the moves before it in its row anew, from where the first began: places that an
+    // intersection only passes, while its coordinates are typed or corrected, leave nothing behind.
+    void MoveInARow(const NodeMove& move);
     void EndUndoRecord();       // before the recalculation
     void Settle(bool anywhere); // after it: a step without a change leaves both lists as they were
     bool CanUndo() const { return !undo.empty(); }

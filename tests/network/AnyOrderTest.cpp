@@ -48,6 +48,16 @@ std::map<std::array<int, 3>, int> Volumes(const TSNetwork& net) {
     return found;
 }
 
+// Cycle and reference phases by node
+std::map<int, std::pair<int, int>> Timings(const TSNetwork& net) {
+    std::map<int, std::pair<int, int>> found;
+    for (TCNode* node : net.Nodes())
+        if (const TSSignal* signal = AsSignal(node))
+            found[node->mNodeId] = {signal->SPlan()->mTimePlanCycle,
+                                    signal->SPlan()->GetRefPhaseOld()};
+    return found;
+}
+
 } // namespace
 
 TEST(AnyOrder, TwoBentStreetsCrossHoweverTheyAreDrawn) {
@@ -74,20 +84,27 @@ TEST(AnyOrder, ACrossingWithTrafficKeepsItsMovementsWhenALegIsMovedALittle) {
     EXPECT_EQ(junction.Way(0, 150).mLaneGroupDirection, before);
 }
 
-// Each node lies beyond its neighbours until they have theirs, too.
-TEST(AnyOrder, ATownKeepsItsVolumesWhileSurveyedCoordinatesAreTyped) {
+// Each node lies beyond its neighbours until they have theirs, too. In between, entries are undone
+// and redone.
+TEST(AnyOrder, ATownKeepsItsVolumesAndTimingsWhileSurveyedCoordinatesAreTyped) {
     EditorNetwork editor;
     TSNetwork& net = editor.net;
     ASSERT_EQ(net.OpenFile(SampleFile("Downtown.pon")), TSNetwork::OpenResult::Opened);
-    const auto before = Volumes(net);
+    const auto before = std::pair(Volumes(net), Timings(net));
     std::map<int, PointInfo> surveyed;
     for (const TCNode* node : net.Nodes())
         surveyed[node->mNodeId] = {node->mCNodePoint.x + 5130, node->mCNodePoint.y + 3370, 0};
     for (const auto& [id, point] : surveyed) {
         net.MoveNetworkNode(id, {point.x, net.NetNode(id)->mCNodePoint.y, 0});
+        if (id == 6) {
+            net.MoveNetworkNode(id, {point.x, -point.y, 0});
+            net.undoMang.PerformUndo();
+            net.undoMang.PerformUndo();
+            net.undoMang.PerformRedo();
+        }
         net.MoveNetworkNode(id, point);
     }
-    EXPECT_EQ(Volumes(net), before);
+    EXPECT_EQ(std::pair(Volumes(net), Timings(net)), before);
 }
 
 TEST(AnyOrder, ACrowdedJunctionComesBackFromItsFileWithAllItsVolumes) {

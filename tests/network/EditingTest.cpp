@@ -3,6 +3,7 @@
 #include "NetworkGenerator.h"
 #include <gtest/gtest.h>
 #include <numbers>
+#include <optional>
 
 TEST(Editing, StreetsThatCrossMakeAnIntersectionInOneStep) {
     EditorNetwork editor;
@@ -105,6 +106,41 @@ TEST(Editing, UndoLeavesWhatWasAnsweredBesideTheEdits) {
     editor.net.undoMang.PerformUndo();
     EXPECT_EQ(edited.mCNodePoint.z, 5);
     EXPECT_EQ(asked.mNodeBicyclesSaturationFlowRate, 1800);
+}
+
+// What is typed between two moves stays, also where a block that is pasted has all of them. On
+// either way the end of a street, which moves along, stands where its intersection goes.
+TEST(Editing, MovesInARowEndWithAnyOtherEdit) {
+    constexpr PointInfo kAway{2000, 1000, 0}, kMiddle{1000, 1000, 0};
+    for (const bool isPasted : {false, true})
+        for (const int editAfter : {0, 1, 2}) {
+            SCOPED_TRACE(testing::Message() << isPasted << ' ' << editAfter);
+            EditorNetwork town;
+            town.Line(0, 1000, 2000, 1000);
+            town.Line(1000, 0, 1000, 2000);
+            const int id = town.net.NodeInPoint(kMiddle);
+            std::optional<NetTrans> block;
+            if (isPasted) block.emplace(town.net);
+            for (int i = 0; i < 3; ++i) {
+                if (i == editAfter) town.net.NetNode(id)->SetNodeData(30, itElevation);
+                if (i < 2) town.net.MoveNetworkNode(id, i == 0 ? kAway : kMiddle);
+            }
+            if (block) block->end();
+            town.net.MoveNetworkNode(id, kAway);
+            EXPECT_EQ(town.net.NetNode(id)->mCNodePoint, PointInfo(2000, 1000, 30));
+        }
+}
+
+TEST(Editing, AnIntersectionStaysOffAnotherOnWhichItsOwnStreetEnds) {
+    EditorNetwork town;
+    town.Line(1000, 1000, 1600, 1000);
+    town.Line(1000, 400, 1000, 1600);
+    town.Line(1600, 0, 1600, -1400);
+    town.Line(1200, -600, 2200, -600);
+    const int id = town.net.NodeInPoint({1000, 1000, 0});
+    town.net.MoveNetworkNode(id, {1000, -600, 0});
+    town.net.MoveNetworkNode(id, {1600, -600, 0});
+    EXPECT_EQ(town.net.NetNode(id)->mCNodePoint.x, 1000);
 }
 
 // Wherever the new street lies, and however sharp the bend is

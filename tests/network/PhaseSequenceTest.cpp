@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 #include <map>
 #include <numbers>
+#include <optional>
 #include <random>
 #include <set>
 
@@ -170,17 +171,39 @@ TEST(PhaseSequence, ComesBackAlsoWhereNoStreetGoesStraightOn) {
     EXPECT_EQ(signals.Phases(), before);
 }
 
-// Its main street turned off there, and waited beside the left turn.
+// Its main street turned off there and lost its phases, also where something else was typed before
+// the slip was seen.
 TEST(PhaseSequence, ComesBackWithASignalThatWasTypedBeyondTheNextOne) {
-    EditorNetwork editor;
-    ASSERT_EQ(editor.net.OpenFile(SampleFile("Harbor Boulevard.pon")),
-              TSNetwork::OpenResult::Opened);
-    const auto phase = [&editor] {
-        return AsSignal(editor.net.NetNode(1))->GetLG(WB, LN_THRU)->ProtPhases()[0];
+    struct Slip {
+        int node, x, right;
     };
-    ASSERT_EQ(phase(), 6);
-    for (const int x : {1082, 0}) editor.net.MoveNetworkNode(1, {x, 0, 0});
-    EXPECT_EQ(phase(), 6);
+    enum Way { Typed, Pasted, Interrupted };
+    for (const Slip slip : {Slip{1, 1082, 0}, {4, 235, 2350}})
+        for (const char* type : {"pm+pt", "Prot"})
+            for (const Way way : {Typed, Pasted, Interrupted}) {
+                SCOPED_TRACE(testing::Message() << slip.node << ' ' << type << ' ' << way);
+                Signals signals;
+                TSNetwork& net = signals.net;
+                ASSERT_EQ(net.OpenFile(SampleFile("Harbor Boulevard.pon")),
+                          TSNetwork::OpenResult::Opened);
+                TSSignal& signal = *AsSignal(net.NetNode(slip.node));
+                for (const int leg : {NB, EB, WB, SB}) signals.SetLeft(signal, leg, type);
+                const auto mainStreet = [&signal] {
+                    return std::pair(signal.GetLG(EB, LN_THRU)->ProtPhases()[0],
+                                     signal.GetLG(WB, LN_THRU)->ProtPhases()[0]);
+                };
+                const auto enter = [&](int x, int y) {
+                    std::optional<NetTrans> block;
+                    if (way == Pasted) block.emplace(net);
+                    net.MoveNetworkNode(slip.node, {x, signal.mCNodePoint.y, 0});
+                    net.MoveNetworkNode(slip.node, {x, y, 0});
+                };
+                enter(slip.x, 55);
+                if (way == Interrupted) signal.SetNodeData(30, itElevation);
+                enter(slip.right, 0);
+                EXPECT_EQ(mainStreet(), std::pair(2, 6));
+                if (way != Interrupted) EXPECT_EQ(signal.SPlan()->GetRefPhaseOld(), 206);
+            }
 }
 
 // To drive on along it is a slight turn then, and still waits for nobody.
@@ -244,11 +267,12 @@ TEST(PhaseSequence, IsThatOfACrossingOnceTheSideStreetOfATGoesOn) {
 // locked timings it had no green at all.
 TEST(PhaseSequence, LeavesTheSideStreetOfATItsPhaseWhenItGoesOn) {
     for (const auto& [stem, opposite] : {std::pair{180, 0}, {0, 180}})
-        for (const int phase : {4, 8})
+        for (const auto& [phase, alsoPermitted] : {std::pair{4, 0}, {8, 0}, {4, 4}, {8, 8}})
             for (const int rightLanes : {0, 1})
                 for (const bool locked : {false, true}) {
-                    SCOPED_TRACE(testing::Message() << stem << ", phase " << phase << ", lanes "
-                                                    << 1 + rightLanes << ", locked " << locked);
+                    SCOPED_TRACE(testing::Message()
+                                 << stem << ", phase " << phase << ", " << alsoPermitted
+                                 << ", lanes " << 1 + rightLanes << ", locked " << locked);
                     Signals signals;
                     signals.Junction({90, 270, stem});
                     TSSignal& signal = signals.At(0, 0);
@@ -263,7 +287,7 @@ TEST(PhaseSequence, LeavesTheSideStreetOfATItsPhaseWhenItGoesOn) {
                         signal.GetLG(leg, LN_U_TURN)->SetData(0, item);
                     signal.GetLG(leg, LN_RIGHT_TURN)->SetData(rightLanes, IT_LANE_GROUP_LANES);
                     signal.GetLG(leg, LN_RIGHT_TURN)->SetPhases({}, {phase}, false);
-                    signal.GetLG(leg, LN_LEFT_TURN)->SetPhases({phase}, {}, false);
+                    signal.GetLG(leg, LN_LEFT_TURN)->SetPhases({phase}, {alsoPermitted}, false);
                     trans.end();
                     signal.SPlan()->GetPhaseObject(phase)->SetPhaseData(17, itAllRedTime);
                     signal.SPlan()->SetTimePlanData(locked, itFixed);
@@ -272,6 +296,7 @@ TEST(PhaseSequence, LeavesTheSideStreetOfATItsPhaseWhenItGoesOn) {
                     signals.LoadAllMovements();
                     for (const int movement : {LN_LEFT_TURN, LN_THRU, LN_RIGHT_TURN})
                         EXPECT_EQ(phases(movement), phase) << movement;
+                    EXPECT_TRUE(signal.GetLG(leg, LN_LEFT_TURN)->PhaseBlockIsEmpty(SIM_PROTECTED));
                     EXPECT_EQ(signal.SPlan()->GetPhaseObject(phase)->mPhaseAllRedtime, 17);
                     EXPECT_EQ(signals.Collisions(), "");
                 }

@@ -233,16 +233,12 @@ std::set<int> NetworkImage::DifferingNodes(const TCNetwork& net) const {
     return ids;
 }
 
-void NetworkImage::PutBack(TCNetwork& net) const {
-    const auto forChanged = [&](auto action) {
-        for (int id = 1; id <= kMaxNodeId; ++id)
-            if (const NodeImage& image = (*this)[id]; !image.Shows(net.NetNode(id)))
-                action(image, id);
-    };
-    forChanged([&](const NodeImage& image, int id) {
-        if (image.PutBack(net, id) && image.Exists()) net.NodeReplaced(id);
-    });
-    forChanged([&](const NodeImage& image, int id) { image.PutBackPlan(net, id); });
+std::set<int> NetworkImage::PutBack(TCNetwork& net) const {
+    const std::set<int> changed = DifferingNodes(net);
+    for (const int id : changed)
+        if ((*this)[id].PutBack(net, id) && (*this)[id].Exists()) net.NodeReplaced(id);
+    for (const int id : DifferingNodes(net)) (*this)[id].PutBackPlan(net, id);
+    return changed;
 }
 
 const NodeImage& NetworkImage::operator[](int id) const {

@@ -36,8 +36,8 @@ class NetworkImage {
 public:
     bool IsTaken() const { return !nodes.empty(); }
     void Drop() { nodes.clear(); }
-    void Take(const TCNetwork& net); // once more: only what has changed is copied
-    void PutBack(TCNetwork& net) const;
+    void Take(const TCNetwork& net);             // once more: only what has changed is copied
+    std::set<int> PutBack(TCNetwork& net) const; // answers those that differed
     std::set<int> DifferingNodes(const TCNetwork& net) const; // those that came or went too
 
     const NodeImage& operator[](int id) const;

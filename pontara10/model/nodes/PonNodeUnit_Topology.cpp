@@ -257,6 +257,7 @@ TCLaneGroup* GreenIsFor(const TCApproach& approach) {
 
 // A movement that is only permitted in the green of another one exchanges phases with it, and does
 // so again when the street is moved back. Where others wait in other phases, each keeps its own.
+// One that waits in another phase itself takes only an even one, which is no left turn's.
 void TakeGreen(const TCApproach& approach, TCLaneGroup& main) {
     // A street that was just drawn straight ahead gets its lanes later.
     const bool hasLanes = approach.IsPhaseable(main.mLaneGroupDirection);
@@ -265,9 +266,9 @@ void TakeGreen(const TCApproach& approach, TCLaneGroup& main) {
     const auto hasIt = [&approach, &main](const auto& other) {
         return other && !other->PhaseBlockIsEmpty(SIM_PROTECTED) &&
                std::ranges::all_of(approach.lngrps, [&other, &main](const auto& group) {
-                   return !group || group.get() == &main ||
-                          group->PhaseBlockIsEmpty(SIM_PERMITTED) ||
-                          group->PermPhases() == other->ProtPhases();
+                   return !group || group->PhaseBlockIsEmpty(SIM_PERMITTED) ||
+                          group->PermPhases() == other->ProtPhases() ||
+                          (group.get() == &main && IsEven(other->ProtPhases()[0]));
                });
     };
     const auto former = std::ranges::find_if(approach.lngrps, hasIt);
@@ -275,8 +276,10 @@ void TakeGreen(const TCApproach& approach, TCLaneGroup& main) {
     // As long as it has none, the turn waits in the phase and so keeps it for the approach, unless
     // that is a phase of left turns.
     SIM_ControlPhaseIds& phases = (*former)->mControlPhaseIds;
-    if (!hasLanes && IsEven(phases[SIM_PROTECTED][0]))
-        return std::swap(phases[SIM_PROTECTED], phases[SIM_PERMITTED]);
+    if (!hasLanes && IsEven(phases[SIM_PROTECTED][0])) {
+        phases[SIM_PERMITTED] = std::exchange(phases[SIM_PROTECTED], {});
+        return;
+    }
     std::swap(main.mControlPhaseIds, (*former)->mControlPhaseIds);
     std::swap(main.mExtendPhaseIdsBlock, (*former)->mExtendPhaseIdsBlock);
     std::swap(main.mLGSwitchPhase, (*former)->mLGSwitchPhase);
