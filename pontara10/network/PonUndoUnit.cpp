@@ -92,8 +92,8 @@ void TUndoManager::IntChanged(int node) {
 }
 
 void TUndoManager::MoveInARow(const NodeMove& move) {
-    const bool isAlone = current && (touched.empty() || !current->row.moves.empty());
-    if (!isAlone) return net.MoveAlone(move);
+    const bool onlyMoves = current && (touched.empty() || !current->row.moves.empty());
+    if (!onlyMoves) return net.MoveAlone(move); // the other edits of this step stay
     MovesInARow row = current->row;
     if (row.moves.empty() && !undo.empty()) row = undo.front()->row;
     if (row.moves.empty() || row.moves.back().node != move.node) row.moves.push_back(move);
