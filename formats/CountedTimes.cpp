@@ -51,8 +51,10 @@ void CountedTimes::NoteCounted(int day, int time, int duration, Legs legs, int64
     own.Add(std::max(time, 0), duration); // a day's only row may have no time
     CountedDay& known = counted[day];
     if (time >= 0) known.all.Add(own);
-    // Where ten come in a quarter hour, none in the next one is hardly chance.
-    if (vehicles * kQuarterHour >= int64_t{10} * duration) known.busy.Add(own);
+    // Where ten come in a quarter hour, none in the next one is hardly chance. An hour's sum
+    // doesn't tell in which of its quarters they came.
+    if (duration < 4 * kQuarterHour && vehicles * kQuarterHour >= int64_t{10} * duration)
+        known.busy.Add(own);
     for (int leg = 1; leg <= 9; ++leg)
         if (legs.test(static_cast<std::size_t>(leg))) known.ofLegs[leg].Add(own);
 }
