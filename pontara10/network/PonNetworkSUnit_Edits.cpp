@@ -354,6 +354,7 @@ void TSNetwork::DeleteLink(int id, int approach) {
 void TSNetwork::MoveAlone(const NodeMove& move) {
     TCNode& node = *NetNode(move.node);
     const PointInfo from = node.mCNodePoint;
+    node.SetNodeData(move.to.z, itElevation);
     if (move.to.x == from.x && move.to.y == from.y) return;
     for (int d = 1; d <= 9; ++d) {
         TCNode* neighbour = NetNode(node.GetAdjacentNodeId(d));
@@ -371,7 +372,8 @@ void TSNetwork::MoveAlone(const NodeMove& move) {
 void TSNetwork::MoveNetworkNode(int id, const PointInfo& to) {
     TCNode& node = *NetNode(id);
     const int targetId = NodeInPoint(to, node.IsIntersection() ? id : 0); // its ends move along
-    if (targetId == 0 || targetId == id) {
+    const bool keepsPlace = to.x == node.mCNodePoint.x && to.y == node.mCNodePoint.y;
+    if (targetId == 0 || targetId == id || keepsPlace) {
         NetTrans trans(*this);
         undoMang.MoveInARow({id, to});
         trans.end();

@@ -6,6 +6,7 @@
 #include "SheetFixture.h"
 #include "SheetNames.h"
 #include "SplitPicBox.h"
+#include "TestFolders.h"
 #include <QClipboard>
 
 namespace {
@@ -317,6 +318,34 @@ TEST_F(SheetTest, NodesExchangeTheirNumbersAfterAQuestion) {
     ClickName(sheet, 1, 0);
     sheet.PasteBlock();
     EXPECT_TRUE(net.NetNode(22)->IsSignal());
+}
+
+// Each intersection stands beyond its neighbours until they have theirs, too.
+TEST_F(SheetTest, ATownKeepsItsTimingsWhileSurveyedCoordinatesAndElevationsAreTyped) {
+    ASSERT_EQ(net.OpenFile(SampleFile("Downtown.pon")), TSNetwork::OpenResult::Opened);
+    const auto timings = [this] {
+        std::map<int, std::vector<int>> found;
+        for (TCNode* node : net.Nodes())
+            if (const TSSignal* signal = AsSignal(node)) {
+                found[node->mNodeId] = {signal->SPlan()->GetTimePlanOffset()};
+                ForEachLaneGroup(*signal, [&](const TSLaneGroup& group) {
+                    found[node->mNodeId].push_back(group.ProtPhases()[0]);
+                });
+            }
+        return found;
+    };
+    const auto before = timings();
+    const auto form = Open<TNodeEditWnd>(before.begin()->first);
+    TPropSheet& sheet = form->GetPropSheet();
+    for (const auto& [id, signal] : before) {
+        const PointInfo from = net.NetNode(id)->mCNodePoint, to{from.x + 5130, from.y + 3370, 61};
+        form->SetNodeApproachNetwork(id, 0, &net);
+        Enter(sheet, 1, "X East (ft):", std::to_string(to.x).c_str());
+        Enter(sheet, 1, "Y North (ft):", std::to_string(to.y).c_str());
+        Enter(sheet, 1, "Z Elevation (ft):", "61");
+        EXPECT_EQ(net.NetNode(id)->mCNodePoint, to);
+    }
+    EXPECT_EQ(timings(), before);
 }
 
 // Without one a signal's timings can't be exported.

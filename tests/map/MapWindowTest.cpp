@@ -139,8 +139,10 @@ TEST_F(MapWindow, MovesNodesWithTheEndsOfTheirStreetsAndDeletesThem) {
     Begin(&TMapWnd::MoveNodeClick);
     Click(-300, 250);
     EXPECT_EQ(panel.LineStat(), lsMove1) << "there is no node to move";
+    net.NetNode(crossing)->SetNodeData(12, itElevation);
     Click(0, 0);
     Click(50, 60);
+    EXPECT_EQ(net.NetNode(crossing)->mCNodePoint.z, 12);
     EXPECT_EQ(net.NodeInPoint({50, 60, 0}), crossing);
     EXPECT_NE(net.NodeInPoint({250, 60, 0}), 0);
 

@@ -122,13 +122,29 @@ TEST(Editing, MovesInARowEndWithAnyOtherEdit) {
             std::optional<NetTrans> block;
             if (isPasted) block.emplace(town.net);
             for (int i = 0; i < 3; ++i) {
-                if (i == editAfter) town.net.NetNode(id)->SetNodeData(30, itElevation);
+                if (i == editAfter) town.net.NetNode(id)->SetNodeData(1, itCBD);
                 if (i < 2) town.net.MoveNetworkNode(id, i == 0 ? kAway : kMiddle);
             }
             if (block) block->end();
             town.net.MoveNetworkNode(id, kAway);
-            EXPECT_EQ(town.net.NetNode(id)->mCNodePoint, PointInfo(2000, 1000, 30));
+            EXPECT_EQ(town.net.NetNode(id)->mCNodePoint, kAway);
+            EXPECT_EQ(+town.net.NetNode(id)->bCBD, 1);
         }
+}
+
+// Who only gets an elevation neither joins the node beside it nor is refused.
+TEST(Editing, ANodeGetsItsElevationAlsoCloseToAnother) {
+    EditorNetwork town;
+    town.Line(0, 0, 1000, 0);
+    NetTrans built(town.net, false);
+    NetworkBuilder(town.net).External(7, 1000 + town.net.mInrtersectionRadius / 2, 0);
+    built.end();
+    for (const int id : {town.net.NodeInPoint({1000, 0, 0}), 7}) {
+        const PointInfo at = town.net.NetNode(id)->mCNodePoint;
+        town.net.MoveNetworkNode(id, {at.x, at.y, 35});
+        ASSERT_TRUE(town.net.NetNode(id));
+        EXPECT_EQ(town.net.NetNode(id)->mCNodePoint.z, 35);
+    }
 }
 
 TEST(Editing, AnIntersectionStaysOffAnotherOnWhichItsOwnStreetEnds) {

@@ -199,7 +199,7 @@ TEST(PhaseSequence, ComesBackWithASignalThatWasTypedBeyondTheNextOne) {
                     net.MoveNetworkNode(slip.node, {x, y, 0});
                 };
                 enter(slip.x, 55);
-                if (way == Interrupted) signal.SetNodeData(30, itElevation);
+                if (way == Interrupted) signal.SetNodeData(1, itCBD);
                 enter(slip.right, 0);
                 EXPECT_EQ(mainStreet(), std::pair(2, 6));
                 if (way != Interrupted) EXPECT_EQ(signal.SPlan()->GetRefPhaseOld(), 206);

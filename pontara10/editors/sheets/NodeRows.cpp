@@ -130,11 +130,7 @@ SheetRows Coordinates() {
                     .decimals = 1},
          .where = AtNode,
          .show = [](Cell c) { return c.node->mCNodePoint.z; },
-         .store =
-             [](Cell c, const Entry& entry) {
-                 c.node->SetNodeData(std::clamp(entry.value, -kWorldLimit, kWorldLimit),
-                                     itElevation);
-             }},
+         .store = MoveAlong(&PointInfo::z)},
     };
 }
 

@@ -46,7 +46,8 @@ void MoveNode::Draw(const WorldInfo& world) const {
 void MoveNode::Click(const PointInfo& point, Shift) {
     panel.SetLineStat(lsReady, point);
     map.Main.DoOpenPropertyForm(cwMap, 0, 0, true, fvSidePanel);
-    if (net.NetNode(node)) net.MoveNetworkNode(node, point);
+    if (const TCNode* moved = net.NetNode(node))
+        net.MoveNetworkNode(node, {point.x, point.y, moved->mCNodePoint.z});
 }
 
 void TransformMap::Click(const PointInfo& point, Shift) {
