@@ -161,17 +161,28 @@ TEST(NodeCompliance, RightTurnsAreConvertedForGoodOnlyWhenTheUserAgrees) {
     EXPECT_EQ(TurnTypeOf(signal.Group("EB", LN_RIGHT_TURN)), R_PERM_OVER_TURN_TYPE);
     EXPECT_EQ(SIM_HCM2010::Of(signal.Node()).NodeDelay(), unasked);
 
-    // Chosen again, it stays, and nobody is asked.
-    signal.Node().SetLaneGroupTurnType(8, LN_RIGHT_TURN, "Over");
-    const std::string chosenAgain = signal.Bytes();
-    EXPECT_EQ(signal.Analyse<Hcm2010>(UserIs::Present), "");
-    EXPECT_TRUE(signal.Bytes() == chosenAgain);
-    EXPECT_EQ(SIM_HCM2010::Of(signal.Node()).NodeDelay(), unasked);
+    signal.net.undoMang.PerformUndo();
+    const auto types = [&signal] {
+        return std::array{TurnTypeOf(signal.Group("NB", LN_RIGHT_TURN)),
+                          TurnTypeOf(signal.Group("SB", LN_RIGHT_TURN)),
+                          TurnTypeOf(signal.Group("EB", LN_RIGHT_TURN))};
+    };
+    const std::array<int, 3> chosen{R_PROT_TURN_TYPE, R_OVER_TURN_TYPE, R_PROT_OVER_TURN_TYPE};
+    EXPECT_EQ(types(), chosen);
 
-    for (int step = 0; step < 2; ++step) signal.net.undoMang.PerformUndo();
-    EXPECT_EQ(TurnTypeOf(signal.Group("NB", LN_RIGHT_TURN)), R_PROT_TURN_TYPE);
-    EXPECT_EQ(TurnTypeOf(signal.Group("SB", LN_RIGHT_TURN)), R_OVER_TURN_TYPE);
-    EXPECT_EQ(TurnTypeOf(signal.Group("EB", LN_RIGHT_TURN)), R_PROT_OVER_TURN_TYPE);
+    // He is asked again once he chooses such a type, but not for permitting another turn.
+    signal.Node().SetLaneGroupTurnType(2, LN_RIGHT_TURN, "Perm");
+    EXPECT_EQ(signal.Analyse<Hcm2010>(UserIs::Present), "");
+    EXPECT_EQ(types()[1], R_OVER_TURN_TYPE);
+    signal.net.undoMang.PerformUndo();
+    for (const char* type : {"Over", "Prot", "pt+ov"}) {
+        prompts.answers = {{mrOk}};
+        signal.Node().SetLaneGroupTurnType(6, LN_RIGHT_TURN, type);
+        EXPECT_EQ(signal.Analyse<Hcm2010>(UserIs::Present), "");
+        EXPECT_TRUE(prompts.answers.empty()) << type;
+        for (int step = 0; step < 2; ++step) signal.net.undoMang.PerformUndo();
+        EXPECT_EQ(types(), chosen) << type;
+    }
 }
 
 TEST(NodeCompliance, UTurnsAreLeftOutOnlyWhenTheUserAgrees) {

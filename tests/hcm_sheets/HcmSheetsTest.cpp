@@ -334,11 +334,9 @@ TEST_F(HcmWindow, WhoHasAgreedToAnotherRightTurnTypeCanStillUndo) {
         Enter("NBR", "Turn Type", "Over"); // the user agrees to "pm+ov"
         Enter("NBT", "Traffic Volume (vph)", "640");
         EXPECT_EQ(Text("NBR", "Turn Type"), "pm+ov");
-        const std::string delay = Text("NBR", "HCM Lane Group Delay(s/veh)");
-        Enter("NBR", "Turn Type", "Over");
-        EXPECT_EQ(Text("NBR", "Turn Type"), "Over");
-        EXPECT_EQ(Text("NBR", "HCM Lane Group Delay(s/veh)"), delay);
-        for (int step = 0; step < 2; ++step) Undo();
+        Enter("SBR", "Turn Type", "Over"); // and again
+        EXPECT_EQ(Text("SBR", "Turn Type"), "pm+ov");
+        for (int step = 0; step < 3; ++step) Undo();
         EXPECT_EQ(Text("NBR", "Turn Type") + " " + Text("NBT", "Traffic Volume (vph)"),
                   "pm+ov 710");
         Undo();

@@ -3,6 +3,7 @@
 // A turn type is never stored. It follows from the phases of the movement, of its approach's main
 // movement, and of the movements back from where the two lead: the cross street's left turn and the
 // opposing through movement.
+#include "HcmEdition.h"
 #include "PathsMeet.h"
 #include "PonApproachIds.h"
 #include "PonNodeUnit.h"
@@ -308,6 +309,10 @@ void TCSignal::SetLaneGroupTurnType(int slot, int movement, const std::string& t
     if (hadPhases && Empty(prot) && Empty(perm)) return;
     if (text == "Free") perm[0] = -1;
     const NetTrans together(GetNodeNet());
+    // The user agreed to change others before he chose this one, so the later editions ask again.
+    if (movement >= LN_RIGHT_TURN && (text == "Over" || text == "Prot" || text == "pt+ov"))
+        for (const HcmEdition* edition : kHcmEditions)
+            this->*edition->approved.overlapModification = false;
     const SIM_PhaseIdsBlock former = group->ProtPhases();
     group->SetPhases(prot, perm, flashing);
     const bool wasSplit = movement < LN_THRU && !Empty(former) && Same(former, main.ProtPhases());
