@@ -87,7 +87,13 @@ TEST_F(TimeSpace, AnOffsetIsDraggedInWholeSecondsAsOneStepAndDelaysFollow) {
 TEST_F(TimeSpace, SplitsAreDraggedAtMaximumGreensAndSwappedWithCtrl) {
     const int end = Plan(3).GetPhaseObject(2)->GetExtendedSplitFinishTime() / 10;
     Press('M');
-    Drag(OnBand(3, 100 + end + 1), OnBand(3, 100 + end - 4));
+    const int split = Plan(3).GetPhaseObject(2)->maxSplit;
+    for (const int beside : {-1, 0, 1}) {
+        const QPoint at = OnBand(3, 100 + end + beside);
+        Drag(at, at);
+        EXPECT_EQ(Plan(3).GetPhaseObject(2)->maxSplit, split);
+    }
+    Drag(OnBand(3, 100 + end + 1), OnBand(3, 100 + end - 3));
     EXPECT_EQ(Plan(3).GetPhaseObject(2)->maxSplit, 440);
     EXPECT_EQ(Plan(3).mTimePlanCycle, 1000);
 

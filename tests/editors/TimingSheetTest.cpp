@@ -195,6 +195,16 @@ TEST_F(Timing, ADragIsOneStepInWholeSeconds) {
     EXPECT_EQ(UndoAll(), 1);
 }
 
+TEST_F(Timing, AClickBesideAPhasesEndLeavesItsSplit) {
+    Enter(sheet, Column(sheet, "EBT"), "Total Split (s)", "46.4");
+    const int split = Split(2);
+    for (const double seconds : {45.0, 46.4, 47.7})
+        QTest::mouseClick(&form->GetSplitPic(), Qt::LeftButton, {}, At(seconds));
+    EXPECT_EQ(Split(2), split);
+    EXPECT_EQ(split, 464);
+    EXPECT_EQ(UndoAll(), 1);
+}
+
 // Phase 2 has 3.5 s of yellow and 0.5 s of red.
 TEST_F(Timing, ThePictureMarksThePointAtWhichTheOffsetIsMeasured) {
     net.ChangeNodeControlType(1, PRETIMED_CONTROLLER_TYPE);

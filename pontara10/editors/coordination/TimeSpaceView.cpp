@@ -134,9 +134,7 @@ void TimeSpaceView::PressDiagram(QPoint point, bool swapMode) {
     if (target.action == Target::Swap) SwapLeadLag(plan, target.phase);
     if (target.action == Target::Offset) drag.BeginOffset(plan, TimeAt(point));
     if (target.action == Target::Split)
-        drag.BeginSplit(plan, target.phase,
-                        plan.GetPhaseObject(target.phase)->GetExtendedSplitFinishTime(),
-                        PlanDrag::Axis::CycleClock);
+        drag.BeginSplit(plan, target.phase, TimeAt(point), PlanDrag::Axis::CycleClock);
 }
 
 // Green bands follow at once. Vehicles and delays need the recalculation that ends the drag.

@@ -20,10 +20,10 @@ void PlanDrag::Begin(TSTimePlan& dragged, int phase, int time) {
     qApp->installEventFilter(this);
 }
 
-void PlanDrag::BeginSplit(TSTimePlan& dragged, int phase, int timeOfItsEnd, Axis timeAxis) {
+void PlanDrag::BeginSplit(TSTimePlan& dragged, int phase, int time, Axis timeAxis) {
     axis = timeAxis;
     referenceSplit = dragged.GetPhaseObject(phase)->mExtendedSplit;
-    Begin(dragged, phase, timeOfItsEnd);
+    Begin(dragged, phase, time);
 }
 
 void PlanDrag::BeginOffset(TSTimePlan& dragged, int time) {
@@ -42,9 +42,10 @@ bool PlanDrag::MoveSplit(int time) {
     const TSTimePlan::SplitLimits limits = plan->GetMinMaxSplit(referenceP);
     int split = clock ? ModCycle(wanted / 10 * 10, cycle) : (wanted + 5) / 10 * 10;
     split = std::min(std::max(split, clock ? limits.minBarrier : limits.min), limits.max);
+    // A click changes nothing, also where the split isn't one of whole seconds.
+    if (wanted == referenceSplit || split == referenceSplit) return false;
     plan->SetSingleSplit(referenceP, split, !clock);
     referenceoffset += split - referenceSplit;
-    if (clock) referenceoffset = ModCycle(referenceoffset, cycle);
     referenceSplit = split;
     return plan->GetPhaseObject(referenceP)->maxSplit != before;
 }

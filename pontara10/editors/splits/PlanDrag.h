@@ -19,7 +19,7 @@ public:
         FromFirstPhase, // the split diagram: the nearest second, and the plan keeps its offset
         CycleClock,     // the time-space diagram: times wrap, and the barrier is the least
     };
-    void BeginSplit(TSTimePlan& plan, int phase, int timeOfItsEnd, Axis axis);
+    void BeginSplit(TSTimePlan& plan, int phase, int time, Axis axis);
     void BeginOffset(TSTimePlan& plan, int time);
     bool MoveTo(int time); // whether the plan has changed
     void End();            // keeps what was dragged; nothing without a drag

@@ -38,11 +38,11 @@ public:
     int NodeAtPoint(QPoint at, int width) const;
     int PhaseAtPoint(QPoint at, int width) const;
     int PhaseEndingAt(QPoint at, int width) const; // within two seconds
-    int EndOf(int phase) const;                    // not wrapped
 
 private:
     friend class SplitPainting;
     int StartOf(const TSPhase& phase) const;
+    int EndOf(int phase) const; // not wrapped
     bool IsMulti() const;
 
     QFont font;

@@ -62,7 +62,8 @@ void SplitPicBox::MouseDown(Qt::MouseButton button, QPoint at) {
     if (const int node = splitpic.NodeAtPoint(at, width()))
         return Main.DoOpenPropertyForm(Main.DoGetCurFormType(), node, 0, true, fvFullScreen);
     if (const int phase = splitpic.PhaseEndingAt(at, width())) {
-        drag.BeginSplit(*plan, phase, splitpic.EndOf(phase), PlanDrag::Axis::FromFirstPhase);
+        drag.BeginSplit(*plan, phase, splitpic.TimeAt(at.x(), width()),
+                        PlanDrag::Axis::FromFirstPhase);
         MouseMove(at);
     }
 }
