@@ -168,6 +168,22 @@ TEST(DateEdit, AClickBesideItsOpenCalendarGoesWhereItPoints) {
     EXPECT_EQ(owner.text(), "Bob");
 }
 
+TEST(DateEdit, AClickOnItsFrameLeavesTheDay) {
+    for (const Qt::LayoutDirection direction : {Qt::LeftToRight, Qt::RightToLeft}) {
+        DateEdit day(QDate(2030, 1, 7));
+        day.setCalendarPopup(true);
+        day.setLayoutDirection(direction);
+        day.show();
+        for (const int y : {0, day.height() - 1})
+            QTest::mouseClick(&day, Qt::LeftButton, {}, {day.width() / 2, y});
+        EXPECT_EQ(day.date(), QDate(2030, 1, 7));
+        const int button = direction == Qt::LeftToRight ? day.width() - 5 : 5;
+        QTest::mouseClick(&day, Qt::LeftButton, {}, {button, day.height() / 2});
+        EXPECT_TRUE(day.calendarWidget()->isVisible());
+        QTest::keyClick(day.calendarWidget(), Qt::Key_Escape);
+    }
+}
+
 TEST(Boxes, AClickSelectsANumberUntilSomethingIsTyped) {
     KeepTypingInPlace(*qApp);
     QWidget window;

@@ -8,6 +8,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QRegularExpression>
+#include <QStyleOption>
 
 // Left alone, the picker reads its text field by field while it is being typed.
 void MomentEdit::TakeTextsWhole() {
@@ -75,7 +76,16 @@ void MomentEdit::keyPressEvent(QKeyEvent* event) {
 }
 
 void MomentEdit::mousePressEvent(QMouseEvent* event) {
-    if (calendarPopup()) Take(); // the calendar opens with what was typed
+    if (calendarPopup()) {
+        QStyleOptionComboBox box;
+        box.initFrom(this);
+        box.editable = true;
+        // The picker would take the frame for an arrow that adds a day.
+        if (style()->hitTestComplexControl(QStyle::CC_ComboBox, &box, event->position().toPoint(),
+                                           this) != QStyle::SC_ComboBoxArrow)
+            return;
+        Take(); // the calendar opens with what was typed
+    }
     QDateTimeEdit::mousePressEvent(event);
 }
 
