@@ -47,7 +47,7 @@ struct StationRig {
     }
     void Seconds(int count) { Step(count * Station::kStepsPerSecond); }
 
-    TemporaryFolder folder;
+    TemporaryFolder folder{ShortPlace()};
     std::filesystem::path file = folder / "FMS0001.dat";
     HostTime now = At(14, 5, 9);
     int steps = 0;

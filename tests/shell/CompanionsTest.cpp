@@ -38,7 +38,7 @@ protected:
     }
     bool IsReadOnly() const { return editor->windowTitle().endsWith("(read-only)"); }
 
-    TemporaryFolder folder;
+    TemporaryFolder folder{ShortPlace()};
     const std::filesystem::path file = folder / "Main.pon";
     std::unique_ptr<TfrmPontaraMain> editor = std::make_unique<TfrmPontaraMain>();
 };

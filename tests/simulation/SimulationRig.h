@@ -87,7 +87,7 @@ public:
     mutable uint32_t clock = 0xFFFFF000; // about to wrap round
     uint32_t clockStep = 0;              // with every look at it
     std::vector<std::string> log;
-    TemporaryFolder folder;
+    TemporaryFolder folder{ShortPlace()};
     TSNetwork net{*this};
     TScheduler scheduler{net, *this};
 };

@@ -108,7 +108,7 @@ protected:
     }
 
     static inline std::unique_ptr<TemporaryFolder> place;
-    TemporaryFolder user;
+    TemporaryFolder user{ShortPlace()};
     std::string home = user / "home";
 };
 

@@ -6,11 +6,20 @@
 #include <string>
 #include <string_view>
 
+// For paths that must be short: requests to a station hold 80 bytes, names of sockets 107, and
+// titles of windows shorten them.
+inline std::filesystem::path ShortPlace() {
+    constexpr std::size_t kShort = 35;
+    std::filesystem::path place = std::filesystem::temp_directory_path();
+    return place.native().size() < kShort ? place : "/tmp";
+}
+
 // A folder of the test's own, gone with it.
 class TemporaryFolder {
 public:
-    TemporaryFolder() {
-        std::string pattern = (std::filesystem::temp_directory_path() / "test.XXXXXX").string();
+    explicit TemporaryFolder(
+        const std::filesystem::path& place = std::filesystem::temp_directory_path()) {
+        std::string pattern = (place / "test.XXXXXX").string();
         path = ::mkdtemp(pattern.data());
     }
     ~TemporaryFolder() {

@@ -1,4 +1,5 @@
 #include "Folders.h"
+#include "TemporaryFolder.h"
 #include "TestFolders.h"
 #include <cstdlib>
 #include <filesystem>
@@ -19,7 +20,7 @@ class TestHome {
 public:
     TestHome() {
         const char* inherited = std::getenv("SUITE_TEST_HOME");
-        std::string pattern = (std::filesystem::temp_directory_path() / "suite.XXXXXX").string();
+        std::string pattern = (ShortPlace() / "suite.XXXXXX").string();
         folder = inherited ? inherited : ::mkdtemp(pattern.data());
         owned = !inherited;
         ::setenv("SUITE_TEST_HOME", folder.c_str(), 1);
