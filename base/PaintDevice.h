@@ -91,12 +91,9 @@ public:
 
     virtual bool Text(DevicePoint anchor, std::string_view text) = 0; // code page 1252
     virtual int32_t TextWidth(std::string_view text) = 0;
-    virtual int32_t FontAscent() = 0;     // from the baseline to the top of the line
-    virtual int32_t FontLeading() = 0;    // the line's height beyond that of the characters
-    virtual int32_t FontLineHeight() = 0; // ascent and descent
+    virtual int32_t FontAscent() = 0;  // from the baseline to the top of the line
+    virtual int32_t FontLeading() = 0; // the line's height beyond that of the characters
 
-    virtual void SetClip(const DeviceRect& box) = 0;
-    virtual void ResetClip() = 0;
     virtual void StretchPicture(const DeviceRect& target, const PictureView& picture) = 0;
 
 protected:

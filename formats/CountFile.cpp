@@ -238,14 +238,14 @@ void CountFile::TakeTitle() {
         nextTitles->day = titles.day;
         nextTitles->areBelowOthers = isOwn;
     }
-    const int day = titles.day;
+    const int dayAbove = titles.day;
     for (Titles* each : {&titles, &*nextTitles}) {
         each->Take(GetCurLine());
         if (each->day < 0) each->day = ofName.day;
     }
     // Between records "Date: 3/16/2016" begins another day, but not "Printed 3/18/2016".
     const bool isDay = titles.day >= 0 && SameText(GetCurLine().substr(0, 5), "Date:");
-    if (timeAbove && day >= 0 && !isDay) titles.day = day;
+    if (timeAbove && dayAbove >= 0 && !isDay) titles.day = dayAbove;
     if (titles.duration > 0) tableDuration = titles.duration;
     // A remark between records changes nothing, but others may follow below their own names.
     const bool isRemark = !isBelowBlank && GetCurLine().find_first_of(",;\t") == std::string::npos;

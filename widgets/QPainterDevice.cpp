@@ -153,9 +153,6 @@ int32_t QPainterDevice::FontAscent() {
 int32_t QPainterDevice::FontLeading() {
     return std::max(UseFont().height() - qfont.pixelSize(), 0);
 }
-int32_t QPainterDevice::FontLineHeight() {
-    return UseFont().height();
-}
 
 bool QPainterDevice::Text(DevicePoint anchor, std::string_view text) {
     UseFont();
@@ -198,14 +195,6 @@ bool QPainterDevice::TextAsLine(DevicePoint anchor, int characters) {
         start = QPointF(anchor.x, anchor.y) - before * along;
     painter.drawLine(start, start + length * along);
     return true;
-}
-
-void QPainterDevice::SetClip(const DeviceRect& box) {
-    painter.setClipRect(AsQRect(box));
-}
-
-void QPainterDevice::ResetClip() {
-    painter.setClipping(false);
 }
 
 void QPainterDevice::StretchPicture(const DeviceRect& target, const PictureView& picture) {

@@ -24,10 +24,7 @@ public:
     int32_t TextWidth(std::string_view text) override;
     int32_t FontAscent() override;
     int32_t FontLeading() override;
-    int32_t FontLineHeight() override;
 
-    void SetClip(const DeviceRect& box) override;
-    void ResetClip() override;
     void StretchPicture(const DeviceRect& target, const PictureView& picture) override;
 
     static QColor ToColor(Colour colour) {

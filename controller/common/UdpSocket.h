@@ -4,7 +4,7 @@
 #include <span>
 
 struct UdpEndpoint {
-    static constexpr uint32_t kLoopback = 0x7F000001, kBroadcast = 0xFFFFFFFF;
+    static constexpr uint32_t kLoopback = 0x7F000001;
 
     uint32_t address = 0; // 10.0.0.1 is 0x0A000001; 0: any
     uint16_t port = 0;

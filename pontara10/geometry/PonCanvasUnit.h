@@ -49,7 +49,6 @@ public:
     void SetROP2(RasterOp rop2, Colour a_bk);
 
     bool IsVisible(std::span<const PointInfo> points) const;
-    const WorldInfo& World() const { return mCanvasWorldInfo; }
 
     // A figure beyond the device's numbers does not keep the others from being drawn: it is noted,
     // and thrown in the end.

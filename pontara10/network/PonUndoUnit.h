@@ -82,6 +82,8 @@ public:
     }
     // Also makes the moves before it in its row anew, from where the first began: places that an
     // intersection only passes, while its coordinates are typed or corrected, leave nothing behind.
+    // At the nodes that the row has changed it also takes back what was stored without a step, as
+    // answers to questions are.
     void MoveInARow(const NodeMove& move);
     void EndUndoRecord();       // before the recalculation
     void Settle(bool anywhere); // after it: a step without a change leaves both lists as they were

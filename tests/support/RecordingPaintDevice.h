@@ -42,9 +42,6 @@ public:
     }
     int32_t FontAscent() override { return Font().height; }
     int32_t FontLeading() override { return Font().height / 5; }
-    int32_t FontLineHeight() override { return Font().height + FontLeading(); }
-    void SetClip(const DeviceRect&) override {}
-    void ResetClip() override {}
     void StretchPicture(const DeviceRect& target, const PictureView&) override {
         Add(Kind::Picture, Corners(target));
     }

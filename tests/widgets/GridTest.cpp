@@ -193,17 +193,6 @@ TEST_F(GridTest, CellsBringTheirOwnEditors) {
     EXPECT_FALSE(grid.EditorVisible());
 }
 
-TEST_F(GridTest, SelectionStaysOnItsRecord) {
-    std::vector<int> ids{0, 11, 12, 13, 14, 15, 16, 17};
-    const auto idOfRow = [&](int row) { return ids[row]; };
-    grid.SetRow(4);
-    {
-        const TRowKeeper keeper(grid, idOfRow);
-        ids = {0, 10, 11, 12, 13, 14, 15, 16};
-    }
-    EXPECT_EQ(grid.Row(), 5);
-}
-
 TEST(StringGrid, LinesAreLists) {
     TStringGrid2 grid;
     const std::vector<std::string> ten(10, "x");

@@ -200,24 +200,3 @@ void TStringGrid2::RowMovedNotify(int from, int to) {
     InvalidateAll();
     TDrawGrid2::RowMovedNotify(from, to);
 }
-
-// ---- staying on a record ----
-
-TRowKeeper::TRowKeeper(TCustomGrid2& theGrid, std::function<int(int row)> theIds)
-    : grid(theGrid), idOfRow(std::move(theIds)), selection(grid.GetSelection()),
-      topId(idOfRow(selection.Top)), bottomId(idOfRow(selection.Bottom)) {}
-
-int TRowKeeper::RowOf(int id, int otherwise) const {
-    for (int row = grid.FixedRows(); row < grid.RowCount(); ++row)
-        if (idOfRow(row) == id) return row;
-    return std::min(otherwise, grid.RowCount() - 1);
-}
-
-TRowKeeper::~TRowKeeper() {
-    const int top = RowOf(topId, selection.Top);
-    const int bottom = topId == bottomId ? top : RowOf(bottomId, selection.Bottom);
-    const int left = std::min(selection.Left, grid.ColCount() - 1),
-              right = std::min(selection.Right, grid.ColCount() - 1);
-    const TGridRect kept{left, std::min(top, bottom), right, std::max(top, bottom)};
-    if (!(kept == grid.GetSelection())) grid.SetSelection(kept);
-}

@@ -96,20 +96,3 @@ private:
     int FUpdating = 0, FEditUpdate = 0;
     bool FNeedsUpdating = false;
 };
-
-// Keeps the user on the same record while the rows are filled anew, where rows have an id. The row
-// stays the same when the record is gone.
-class TRowKeeper {
-public:
-    TRowKeeper(TCustomGrid2& grid, std::function<int(int row)> idOfRow);
-    ~TRowKeeper();
-    TRowKeeper(const TRowKeeper&) = delete;
-    TRowKeeper& operator=(const TRowKeeper&) = delete;
-
-private:
-    int RowOf(int id, int otherwise) const;
-    TCustomGrid2& grid;
-    std::function<int(int row)> idOfRow;
-    TGridRect selection;
-    int topId, bottomId;
-};

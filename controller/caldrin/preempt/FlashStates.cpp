@@ -75,7 +75,7 @@ PreemptSequence::Next PreemptSequence::StartFlash() {
 }
 
 PreemptSequence::Next PreemptSequence::EndFlash() {
-    enum Clearance : uint8_t { kYellowClearance = 1, kRedClearance };
+    enum Clearance : uint8_t { kClearingInYellow = 1, kClearingInRed };
     const bool automatic = preempt.preemptKind == kAutoFlashKind;
     const FlashSettings& settings = work.now.flash;
     const auto clear = [this](Clearance clearance, uint8_t tenths) {
@@ -87,13 +87,13 @@ PreemptSequence::Next PreemptSequence::EndFlash() {
         preempt.preemptDwellPatternNow = preempt.preemptFlashActive = preempt.voltageMonitorFlash =
             0;
         if (Flagged(preempt.preemptFlashPhases) || Flagged(preempt.preemptFlashOverlaps))
-            clear(kYellowClearance, automatic ? settings.autoFlashClearYellow
-                                              : Options().preemptExitClearance.yellow);
+            clear(kClearingInYellow, automatic ? settings.autoFlashClearYellow
+                                               : Options().preemptExitClearance.yellow);
         return kSeqFlashYellow;
     }
     if (preempt.preemptExitTimer) return {};
     if (preempt.preemptSeqState == kSeqFlashYellow) {
-        clear(kRedClearance,
+        clear(kClearingInRed,
               automatic ? settings.autoFlashClearRed : Options().preemptExitClearance.red);
         return kSeqFlashRed;
     }

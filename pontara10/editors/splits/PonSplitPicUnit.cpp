@@ -237,13 +237,6 @@ void TSplitPic::PaintSplitPic(QPainter& canvas, int width, Greens greens, Medium
     canvas.restore();
 }
 
-QImage TSplitPic::Picture(int width, Greens greens) const {
-    QImage bitmap(width, Height(), QImage::Format_RGB32);
-    QPainter canvas(&bitmap);
-    PaintSplitPic(canvas, width, greens, Medium::Paper);
-    return bitmap;
-}
-
 // ---- what lies where ----
 
 int TSplitPic::StartOf(const TSPhase& phase) const {

@@ -3,7 +3,6 @@
 #include <QFont>
 #include <QRect>
 
-class QImage;
 class QPainter;
 class TCTimePlan;
 class TSPhase;
@@ -30,7 +29,6 @@ public:
     enum class Medium { Screen, Paper }; // on the screen the outer lines fall outside
     void PaintSplitPic(QPainter& canvas, int width, Greens greens = Greens::Coloured,
                        Medium medium = Medium::Screen) const;
-    QImage Picture(int width, Greens greens) const; // for paper
 
     // Places in a picture of this width; 0 for none. Times are tenths of a second from the left
     // edge.

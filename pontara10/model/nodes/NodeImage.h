@@ -34,7 +34,6 @@ private:
 // Images of all nodes, by id.
 class NetworkImage {
 public:
-    bool IsTaken() const { return !nodes.empty(); }
     void Drop() { nodes.clear(); }
     void Take(const TCNetwork& net);             // once more: only what has changed is copied
     std::set<int> PutBack(TCNetwork& net) const; // answers those that differed

@@ -57,9 +57,10 @@ private:
     // Single turns on red do not set the queue in motion: those behind would stop a second time.
     void Trace(int time, int duration, int arriving, int leaving) {
         using Light = TQueueCounter::Light;
-        const bool green = leaving > onRed || leaving == moveUpRate;
-        counter.AddInterval(time, duration, arriving, green ? leaving : std::min(leaving, arriving),
-                            moveUpRate, waiting, green ? Light::Green : Light::Red);
+        const bool isGreen = leaving > onRed || leaving == moveUpRate;
+        counter.AddInterval(time, duration, arriving,
+                            isGreen ? leaving : std::min(leaving, arriving), moveUpRate, waiting,
+                            isGreen ? Light::Green : Light::Red);
     }
 
     void Stretch(int time, int duration, int arriving, int leaving) {

@@ -3,7 +3,6 @@
 #include "PathsMeet.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNodeSUnit.h"
-#include "PonTIAVolumes.h"
 #include <algorithm>
 
 void TSTimePlan::Assign(TCNetwork& owner, const TCTimePlan& source) {
@@ -19,12 +18,11 @@ std::vector<TSSignal*> TSTimePlan::Signals() const {
     return signals;
 }
 
-std::vector<TSLaneGroup*> TSTimePlan::LoadedLaneGroups(bool volumesEntered) const {
+std::vector<TSLaneGroup*> TSTimePlan::LoadedLaneGroups() const {
     std::vector<TSLaneGroup*> groups;
     for (TSSignal* signal : Signals())
         ForEachLaneGroup(*signal, [&](TSLaneGroup& group) {
-            if (group.mLGTotalVolume != 0 || (volumesEntered && CarriesTraffic(group)))
-                groups.push_back(&group);
+            if (group.mLGTotalVolume != 0) groups.push_back(&group);
         });
     return groups;
 }

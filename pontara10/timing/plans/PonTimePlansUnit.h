@@ -39,8 +39,8 @@ public:
     }
     int LastPhaseOf(int barrier, int ring) const; // 0 for none
     std::vector<TSSignal*> Signals() const;
-    // All lane groups of all its nodes that carry volume, or into which the user entered some.
-    std::vector<TSLaneGroup*> LoadedLaneGroups(bool volumesEntered = false) const;
+    // All lane groups of all its nodes that carry volume.
+    std::vector<TSLaneGroup*> LoadedLaneGroups() const;
 
     // Phases, start times and offset
     bool AddRemovePhases();

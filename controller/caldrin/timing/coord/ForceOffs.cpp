@@ -305,16 +305,16 @@ private:
     int YieldWithinGroup(int ring, int key) {
         unsigned enabled = 0;
         for (int phase = 1; phase <= kPhases; ++phase) enabled |= Enabled(phase) ? BitOf(phase) : 0;
-        int groupEnd = key;
+        int last = key;
         for (int at = PositionOf(key, ring) + 1; at < kPositions; ++at) {
             const int phase = rings[ring][at];
             if (!Enabled(phase)) continue;
             if (!(SharedPartners(phase, key, ring) & enabled)) break;
             if (key != coord.ringReferencePhase[ring])
                 Yield(phase) = ForceOff(key) ? ForceOff(key) : int16_t(cycle);
-            groupEnd = phase;
+            last = phase;
         }
-        return groupEnd;
+        return last;
     }
 
     int KeyYieldShift() const {
@@ -324,13 +324,13 @@ private:
         return options & 0x80 ? -seconds : seconds;
     }
 
-    void YieldEarly(int ring, int key, int groupEnd) {
+    void YieldEarly(int ring, int key, int end) {
         const int early = plan.earlyYieldNow();
         coord.earlyYieldStart[ring] = Yield(key);
-        coord.earlyYieldEnd[ring] = Earlier(ForceOff(groupEnd), early);
+        coord.earlyYieldEnd[ring] = Earlier(ForceOff(end), early);
         for (const int phase : rings[ring]) {
             const bool stays =
-                !phase || (!coord.ringCoordPhase[ring] && phase == groupEnd && phase != key);
+                !phase || (!coord.ringCoordPhase[ring] && phase == end && phase != key);
             if (!stays)
                 Yield(phase) = Earlier(Yield(phase), phase == key ? std::min(early, 9) : early);
         }
