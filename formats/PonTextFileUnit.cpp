@@ -3,12 +3,12 @@
 #include "CodePageText.h"
 #include "Dates.h"
 #include "Errors.h"
-#include "NumberTexts.h"
 #include "SafeFileWriter.h"
 #include "SpreadsheetCells.h"
 #include <algorithm>
 #include <bitset>
 #include <fstream>
+#include <functional>
 
 namespace fs = std::filesystem;
 

@@ -1,5 +1,4 @@
 #include "Main.h"
-#include "CommonExceptionsUnit.h"
 #include "Folders.h"
 #include "ProgramWindows.h"
 #include "Splash.h"

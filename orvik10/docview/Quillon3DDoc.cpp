@@ -1,6 +1,5 @@
 #include "Quillon3DDoc.h"
 #include "BackInfo.h"
-#include "Folders.h"
 #include "ModelRenderers.h"
 #include "NumberTexts.h"
 #include "Profile.h"

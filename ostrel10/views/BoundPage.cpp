@@ -2,7 +2,6 @@
 #include "Chart.h"
 #include "EntryNotice.h"
 #include "NumberInput.h"
-#include "StoredText.h"
 #include "TextFields.h"
 #include "TypingPlace.h"
 #include <QAbstractButton>

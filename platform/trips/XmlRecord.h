@@ -1,5 +1,4 @@
 #pragma once
-#include "Dates.h"
 #include "XmlTree.h"
 #include <cstdint>
 #include <optional>

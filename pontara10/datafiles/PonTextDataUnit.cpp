@@ -1,6 +1,5 @@
 // Data files: what a filter selects, tag lines, reading and scanning.
 #include "PonTextDataUnit.h"
-#include "ClockTimes.h"
 #include "CodePageText.h"
 #include "CommonExceptionsUnit.h"
 #include "NetworkFileFormats.h"

@@ -4,7 +4,6 @@
 #include "FileLock.h"
 #include "PonNetworkUnit.h"
 #include "PonTextDataUnit.h"
-#include "SafeFileWriter.h"
 
 // ---- columns ----
 

@@ -4,7 +4,6 @@
 #include "Hcm6thComponent.h"
 #include "InParallel.h"
 #include "PonNetworkSUnit.h"
-#include "PonNodeSUnit.h"
 #include <deque>
 #include <span>
 

@@ -5,7 +5,6 @@
 #include "PonMapFrm.h"
 #include "PonMapSettingsFrm.h"
 #include "Prompts.h"
-#include "RibbonItem.h"
 #include "ShellServices.h"
 #include "StoredText.h"
 #include <QApplication>

@@ -1,7 +1,6 @@
 #include "PonMapSettingsFrm.h"
 #include "MapItemRows.h"
 #include "PonNetworkTerrain.h"
-#include "QPainterDevice.h"
 #include "RangeEdit.h"
 #include <QCheckBox>
 #include <QComboBox>

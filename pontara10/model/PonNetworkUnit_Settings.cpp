@@ -6,7 +6,6 @@
 #include "PonNetworkUnit.h"
 #include "PonNodeUnit.h"
 #include "Processes.h"
-#include "SafeFileWriter.h"
 #include "StoredPaths.h"
 #include "UsUnits.h"
 #include <algorithm>

@@ -1,7 +1,6 @@
 #include "PonNetworkSUnit.h"
 #include "DrawnNetwork.h"
 #include "Folders.h"
-#include "PonDetectTemplUnit.h"
 #include "PonLinkUnit.h"
 #include "PonNodestUnit.h"
 #include "PonNodeSUnit.h"

@@ -1,6 +1,5 @@
 #include "StreetEntries.h"
 #include "PonApproachUnit.h"
-#include "Wrapping.h"
 #include <algorithm>
 
 namespace {

@@ -1,7 +1,5 @@
 #include "PonPrintConUnit.h"
 #include "Arithmetic.h"
-#include "ClockTimes.h"
-#include "Dates.h"
 #include "Folders.h"
 #include "Printer.h"
 #include "StoredText.h"

@@ -5,7 +5,6 @@
 #include "PonErrorMemoFrm.h"
 #include "PonHCSUnit.h"
 #include "PonMainFrm.h"
-#include "PonNodeSUnit.h"
 #include "RibbonCommands.h"
 
 void TfrmPontaraMain::ConnectCommands() {

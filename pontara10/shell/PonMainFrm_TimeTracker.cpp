@@ -1,7 +1,6 @@
 // The clock of the time tracker with its buttons, beside the tabs.
 #include "PonMainFrm.h"
 #include "RibbonButton.h"
-#include "StoredText.h"
 
 void TfrmPontaraMain::BuildTimeTracker() {
     const RibbonScheme scheme = ribbon->Scheme().OnBand();

@@ -4,7 +4,6 @@
 #include "InParallel.h"
 #include "NodeImage.h"
 #include "PonBaseUnit.h"
-#include "PonDetectTemplUnit.h"
 #include "PonNodeSUnit.h"
 #include "Wrapping.h"
 #include <algorithm>

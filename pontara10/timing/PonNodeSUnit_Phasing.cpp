@@ -1,6 +1,5 @@
 #include "PathsMeet.h"
 #include "PhaseLists.h"
-#include "PonApproachIds.h"
 #include "PonNodeSUnit.h"
 #include "Wrapping.h"
 

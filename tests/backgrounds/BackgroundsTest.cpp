@@ -11,7 +11,6 @@
 #include "PonBitmapFrm.h"
 #include "PonNetworkSUnit.h"
 #include "PonTransFrm.h"
-#include "RangeEdit.h"
 #include "ScriptedPrompts.h"
 #include "ShapeFile.h"
 #include "TemporaryFolder.h"

@@ -13,7 +13,6 @@
 #include "PonTIAFrm.h"
 #include "PonTIAReportFrm.h"
 #include "PonTimeSpaceDiagramFrm.h"
-#include "Prompts.h"
 #include "SpoiltRecords.h"
 #include "TemporaryFolder.h"
 #include "TestFolders.h"

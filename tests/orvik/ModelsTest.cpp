@@ -1,4 +1,3 @@
-#include "Folders.h"
 #include "ModelManager.h"
 #include "OtherProgramFolder.h"
 #include "RecordingWriter.h"

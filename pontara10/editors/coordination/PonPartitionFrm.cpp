@@ -4,7 +4,6 @@
 #include "NetworkPartition.h"
 #include "PictureStore.h"
 #include "PonMainWindow.h"
-#include "PonModelTypes.h"
 #include "RunControls.h"
 #include <QBoxLayout>
 #include <QDialogButtonBox>

@@ -1,5 +1,4 @@
 #include "PonDetectFrm.h"
-#include "Arithmetic.h"
 #include "CommonRows.h"
 #include "DetectorRows.h"
 #include "DetectorTemplates.h"

@@ -8,7 +8,6 @@
 #include "ResultRow.h"
 #include "SignalMovement.h"
 #include "TimingRules.h"
-#include "TurnTypes.h"
 #include "UsUnits.h"
 #include "WorkZone.h"
 

@@ -1,5 +1,4 @@
 #include "PonLaneGroupUnit.h"
-#include "PonDetectTemplUnit.h"
 #include "PonGrapHelpUnit.h"
 #include "PonNodeUnit.h"
 #include "PonTIAVolumes.h"

@@ -1,5 +1,4 @@
 // The stop bar, the pedestrian path in front of it, and the detectors behind it.
-#include "PonApproachIds.h"
 #include "PonNodestUnit.h"
 
 namespace {

@@ -1,6 +1,5 @@
 #include "SimHelpers.h"
 #include "ClockTimes.h"
-#include "CodePageText.h"
 #include "FileStamp.h"
 #include "StoredPaths.h"
 #include <chrono>

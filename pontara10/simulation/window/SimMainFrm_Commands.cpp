@@ -2,7 +2,6 @@
 #include "CommonExceptionsUnit.h"
 #include "Folders.h"
 #include "HelpPages.h"
-#include "InfoBoxList.h"
 #include "PlaybackBar.h"
 #include "RecentFilesPage.h"
 #include "Ribbon.h"

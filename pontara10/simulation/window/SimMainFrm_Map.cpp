@@ -1,4 +1,3 @@
-#include "CommonExceptionsUnit.h"
 #include "EntryNotice.h"
 #include "InfoBoxList.h"
 #include "MapPainting.h"

@@ -1,5 +1,4 @@
 // Lane groups: the setter behind every edit.
-#include "PonDetectTemplUnit.h"
 #include "PonLaneGroupSUnit.h"
 #include "PonNodeSUnit.h"
 #include <algorithm>

@@ -5,7 +5,6 @@
 #include "PonNodeSUnit.h"
 #include "PonTIAVolumes.h"
 #include "PonTimePlansUnit.h"
-#include "Wrapping.h"
 #include <algorithm>
 
 // ---- phases ----
