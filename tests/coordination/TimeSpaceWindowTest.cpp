@@ -100,6 +100,13 @@ TEST_F(TimeSpace, SplitsAreDraggedAtMaximumGreensAndSwappedWithCtrl) {
     const QPoint inLeftTurn = OnBand(3, Plan(3).GetPhaseObject(1)->mPhaseOffset / 10 + 7);
     Drag(inLeftTurn, inLeftTurn, Qt::ControlModifier);
     EXPECT_TRUE(Plan(3).GetLagging(1));
+
+    // Dragged beyond its start, the end of a split stops at the least one.
+    const TSPhase& leftTurn = *Plan(3).GetPhaseObject(5);
+    EXPECT_EQ(leftTurn.maxSplit, 140);
+    const int turnsEnd = 100 + leftTurn.GetExtendedSplitFinishTime() / 10;
+    Drag(OnBand(3, turnsEnd), OnBand(3, turnsEnd - 30));
+    EXPECT_EQ(leftTurn.maxSplit, 60);
     Press('F');
     EXPECT_EQ(net.TSPercent, ts50);
 }

@@ -1,6 +1,5 @@
 #include "PlanDrag.h"
 #include "CommonExceptionsUnit.h"
-#include "PonGrapHelpUnit.h"
 #include "PonTimePlansUnit.h"
 #include <QApplication>
 #include <QKeyEvent>
@@ -37,10 +36,10 @@ bool PlanDrag::MoveTo(int time) {
 
 bool PlanDrag::MoveSplit(int time) {
     const bool clock = axis == Axis::CycleClock;
-    const int cycle = plan->mTimePlanCycle, before = plan->GetPhaseObject(referenceP)->maxSplit;
+    const int before = plan->GetPhaseObject(referenceP)->maxSplit;
     const int wanted = time - referenceoffset + referenceSplit;
     const TSTimePlan::SplitLimits limits = plan->GetMinMaxSplit(referenceP);
-    int split = clock ? ModCycle(wanted / 10 * 10, cycle) : (wanted + 5) / 10 * 10;
+    int split = clock ? wanted / 10 * 10 : (wanted + 5) / 10 * 10;
     split = std::min(std::max(split, clock ? limits.minBarrier : limits.min), limits.max);
     // A click changes nothing, also where the split isn't one of whole seconds.
     if (wanted == referenceSplit || split == referenceSplit) return false;

@@ -17,7 +17,7 @@ public:
 
     enum class Axis {
         FromFirstPhase, // the split diagram: the nearest second, and the plan keeps its offset
-        CycleClock,     // the time-space diagram: times wrap, and the barrier is the least
+        CycleClock,     // the time-space diagram: full seconds, and the barrier is the least
     };
     void BeginSplit(TSTimePlan& plan, int phase, int time, Axis axis);
     void BeginOffset(TSTimePlan& plan, int time);
