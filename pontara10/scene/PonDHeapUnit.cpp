@@ -24,7 +24,7 @@ public:
     }
 
 private:
-#ifdef __SANITIZE_ADDRESS__
+#if __has_feature(address_sanitizer)
     static constexpr int most = 0; // so that the use of an item after its scene is found
 #else
     static constexpr int most = 1000;

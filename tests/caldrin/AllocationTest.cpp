@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 #include <random>
 
-#ifdef __SANITIZE_ADDRESS__
+#if __has_feature(address_sanitizer)
 extern "C" int __sanitizer_install_malloc_and_free_hooks(void (*)(const volatile void*, size_t),
                                                          void (*)(const volatile void*));
 
