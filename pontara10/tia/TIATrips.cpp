@@ -27,10 +27,10 @@ void DevelopmentTrips::AddSitePoint(SiteKind kind, int node) {
 
 namespace {
 
-// How many vehicles use a route's end of a street: those counted on the route's first turn. A
-// street that is new, as a driveway often is, has no counts. Then it is all who come from the
-// origin. An intersection where nobody was counted is passed straight on. Outbound routes are
-// followed backwards.
+// How many vehicles use a route's end of a street: those counted on its movement at the route's
+// first intersection. A street that is new, as a driveway often is, has no counts. Then it is all
+// who come from the origin. An intersection where nobody was counted is passed straight on.
+// Outbound routes are followed backwards.
 class OriginTraffic {
 public:
     OriginTraffic(const MovementTable& movements, bool leadsIn)
