@@ -10,22 +10,20 @@ public:
     void Add(int time, int duration) {
         for (int each = time; each < time + duration; each += kQuarterHour) quarters.set(At(each));
     }
-    void Add(const CountedQuarters& other) { quarters |= other.quarters; }
-    bool operator==(const CountedQuarters& other) const = default;
     bool Any() const { return quarters.any(); }
     bool Overlap(int time, int duration) const {
         CountedQuarters own;
         own.Add(time, duration);
         return (quarters & own.quarters).any();
     }
-    // Whether somebody was there. Forms have their rows before anybody counts: those before the
-    // day's first count, behind its last and of a whole empty hour say nothing, but in an hour with
-    // a count an empty quarter is one without a vehicle, unless a camera has failed.
-    bool Surround(int time) const {
-        const std::size_t quarter = At(time), hour = quarter - quarter % 4;
-        const Quarters ofHour = (quarters >> hour) & Quarters(0b1111);
-        return ofHour.any() && (quarters >> quarter).any() &&
-               (quarters << (quarters.size() - 1 - quarter)).any();
+    // Whether somebody was there. Forms have their rows before anybody counts: empty ones before
+    // the day's first count, behind its last, and such as make an hour or more between two say
+    // nothing. Fewer are quarters without a vehicle, unless a camera has failed.
+    bool Surround(int time, std::size_t mostApart = 4) const {
+        std::size_t before = At(time), behind = before;
+        while (before > 0 && !quarters.test(before)) --before;
+        while (behind + 1 < quarters.size() && !quarters.test(behind)) ++behind;
+        return quarters.test(before) && quarters.test(behind) && behind - before <= mostApart;
     }
     bool FillHourOf(int time) const {
         CountedQuarters hour;

@@ -4,8 +4,10 @@
 static bool IsCounted(const Count& cell) {
     return cell.vehicles != CountFile::kEmptyCell && cell.quality != cqNone;
 }
-static bool IsUsable(const Count& cell) {
-    return IsCounted(cell) && cell.quality < cqBad;
+// A 0 for a whole hour may be a spreadsheet's sum of cells that nobody has filled in.
+static bool TellsOfLeg(const Count& cell, int duration) {
+    return IsCounted(cell) && cell.quality < cqBad &&
+           (cell.vehicles > 0 || duration < 4 * kQuarterHour);
 }
 
 void CountedTimes::Add(const CountFile& file, LeftOutLines& leftOut, int day, int time) {
@@ -21,7 +23,8 @@ void CountedTimes::Add(const CountFile& file, LeftOutLines& leftOut, int day, in
     for (const CountFile::Column& column : table.read->movements) {
         counts.push_back(file.CountIn(column));
         isFilled = isFilled || IsCounted(counts.back());
-        if (IsUsable(counts.back())) legs.set(static_cast<std::size_t>(column.approach));
+        if (TellsOfLeg(counts.back(), file.duration))
+            legs.set(static_cast<std::size_t>(column.approach));
         vehicles += std::max<int>(counts.back().vehicles, 0);
         if (counts.back().quality == cqNone && column.number > 0)
             leftOut.Add(file.LineNumber(),
@@ -40,7 +43,7 @@ void CountedTimes::AddBeside(const CountFile& file, int day, int time) {
     for (const CountFile::Column& column : file.CurrentTable()->movements) {
         const Count cell = file.CountIn(column);
         isFilled = isFilled || IsCounted(cell);
-        if (IsUsable(cell)) legs.set(static_cast<std::size_t>(column.approach));
+        if (TellsOfLeg(cell, file.duration)) legs.set(static_cast<std::size_t>(column.approach));
         vehicles += std::max<int>(cell.vehicles, 0);
     }
     if (isFilled) NoteCounted(day, time, file.duration, legs, vehicles);
@@ -50,13 +53,19 @@ void CountedTimes::NoteCounted(int day, int time, int duration, Legs legs, int64
     CountedQuarters own;
     own.Add(std::max(time, 0), duration); // a day's only row may have no time
     CountedDay& known = counted[day];
-    if (time >= 0) known.all.Add(own);
-    // Where ten come in a quarter hour, none in the next one is hardly chance. An hour's sum
-    // doesn't tell in which of its quarters they came.
-    if (duration < 4 * kQuarterHour && vehicles * kQuarterHour >= int64_t{10} * duration)
-        known.busy.Add(own);
+    if (time >= 0 && duration < 4 * kQuarterHour) {
+        known.quarters.Add(time, duration);
+        // Where ten come in a quarter hour, none in the next one is hardly chance.
+        if (vehicles * kQuarterHour >= int64_t{10} * duration) known.busy.Add(time, duration);
+    }
     for (int leg = 1; leg <= 9; ++leg)
-        if (legs.test(static_cast<std::size_t>(leg))) known.ofLegs[leg].Add(own);
+        if (legs.test(static_cast<std::size_t>(leg))) known.ofLegs[leg] |= own.InHours();
+}
+
+const CountedTimes::CountedDay& CountedTimes::CountedOn(int day) const {
+    static const CountedDay nobody;
+    const auto known = counted.find(day);
+    return known == counted.end() ? nobody : known->second;
 }
 
 void CountedTimes::ForEach(const std::function<void(const Interval&)>& action, bool ofGivenDays) {
@@ -67,9 +76,9 @@ void CountedTimes::ForEach(const std::function<void(const Interval&)>& action, b
                           !record.isOfAllVehicles);
     };
     if (!std::ranges::is_sorted(records, {}, begin)) std::ranges::stable_sort(records, {}, begin);
-    QuartersOfLegs everCounted;
+    HoursOfLegs everCounted;
     for (const auto& [day, known] : counted)
-        for (int leg = 1; leg <= 9; ++leg) everCounted[leg].Add(known.ofLegs[leg]);
+        for (int leg = 1; leg <= 9; ++leg) everCounted[leg] |= known.ofLegs[leg];
     Legs uneven;
     for (const auto& [day, known] : counted)
         for (int leg = 1; leg <= 9; ++leg)
@@ -83,10 +92,10 @@ void CountedTimes::ForEach(const std::function<void(const Interval&)>& action, b
         Merge(from, to, day.emplace_back());
         from = to;
         if (from != records.cend() && from->day == day.back().day) continue;
+        LeaveOutOverlaps(day);
         LeaveOutUnfilled(day);
         LeaveOutUndated(day, ofGivenDays);
         LeaveOutUntimed(day);
-        LeaveOutOverlaps(day);
         FindUncountedLegs(day, everCounted, uneven);
         std::ranges::for_each(day, action);
         day.clear();
@@ -134,6 +143,10 @@ void CountedTimes::LeaveOut(const Interval& interval, const std::string& reason,
     tables[interval.table].leftOut->Add(interval.line, reason, loss);
 }
 
+void CountedTimes::LeaveOutEmpty(const Interval& interval) const {
+    LeaveOut(interval, "nothing is counted there", LeftOutLines::OfEmptyRows);
+}
+
 std::string CountedTimes::RepeatedIn(uint32_t table, uint32_t own) const {
     const std::string text = "the same time is counted already";
     if (table == own) return text;
@@ -145,22 +158,21 @@ std::string CountedTimes::RepeatedIn(uint32_t table, uint32_t own) const {
 void CountedTimes::LeaveOutUnfilled(Day& day) const {
     std::erase_if(day, [this](const Interval& each) {
         if (each.isStored || each.countedLegs.any()) return false;
-        const auto ofDay = counted.find(each.day);
         const bool isPartOfHour = each.time >= 0 && each.duration < 4 * kQuarterHour;
-        if (isPartOfHour && ofDay != counted.end() && ofDay->second.all.Surround(each.time) &&
-            !IsGap(each))
+        if (isPartOfHour && CountedOn(each.day).quarters.Surround(each.time) && !IsGap(each))
             return false;
-        LeaveOut(each, "nothing is counted there", LeftOutLines::OfEmptyRows);
+        LeaveOutEmpty(each);
         return true;
     });
 }
 
 // Whether a camera has failed: its day is busy before and afterwards, and another, on which the
-// same streets were counted, all that hour.
+// same streets were counted, all that hour. It may have failed and come back within a quarter hour,
+// which then has few vehicles.
 bool CountedTimes::IsGap(const Interval& empty) const {
-    const CountedDay& own = counted.at(empty.day);
-    return own.busy.Surround(empty.time) && std::ranges::any_of(counted, [&](const auto& other) {
-               constexpr auto isCounted = &CountedQuarters::Any;
+    const CountedDay& own = CountedOn(empty.day);
+    return own.busy.Surround(empty.time, 6) && std::ranges::any_of(counted, [&](const auto& other) {
+               constexpr auto isCounted = [](const Hours& ofLeg) { return ofLeg.any(); };
                return other.first != empty.day && other.second.busy.FillHourOf(empty.time) &&
                       std::ranges::equal(other.second.ofLegs, own.ofLegs, {}, isCounted, isCounted);
            });
@@ -216,6 +228,7 @@ void CountedTimes::LeaveOutOverlaps(Day& day) const {
     const auto isOfAllVehicles = [this](const Interval* each) {
         return tables[each->table].read->isOfAllVehicles;
     };
+    const auto isFilled = [](const Interval* each) { return each->countedLegs.any(); };
     std::set<const Interval*> leftOut;
     for (const Interval& hour : day) {
         std::vector<const Interval*> inside;
@@ -226,13 +239,22 @@ void CountedTimes::LeaveOutOverlaps(Day& day) const {
                 inside.push_back(&part);
                 sum.Add(part.counts);
             }
-        if (inside.empty()) continue;
+        // Only the hours of a form were typed. A 0 may be a spreadsheet's sum of its empty
+        // quarters: the program leaves the cells of its own hours without traffic empty.
+        const bool isOwnHour = hour.isStored && !isFilled(&hour);
+        const bool isFormsHour = (hour.counts.total > 0 || isOwnHour) &&
+                                 std::ranges::none_of(inside, isFilled) &&
+                                 !CountedOn(hour.day).quarters.Overlap(hour.time, hour.duration);
+        if (inside.empty() || isFormsHour) continue;
         const bool holds = hour.isStored ? sum.counts != hour.counts.counts
                                          : isOfAllVehicles(&hour) &&
                                                std::ranges::none_of(inside, isOfAllVehicles) &&
                                                Covers(hour, inside, sum);
         if (!holds) {
-            LeaveOut(hour, RepeatedIn(inside.front()->table, hour.table));
+            if (hour.isStored || isFilled(&hour))
+                LeaveOut(hour, RepeatedIn(inside.front()->table, hour.table));
+            else
+                LeaveOutEmpty(hour);
             leftOut.insert(&hour);
             continue;
         }
@@ -266,18 +288,25 @@ static CountedQuarters::Hours UncountedHours(CountedQuarters::Hours ofDay,
     return uncounted;
 }
 
-void CountedTimes::FindUncountedLegs(Day& day, const QuartersOfLegs& everCounted,
-                                     Legs uneven) const {
-    const auto known = day.empty() ? counted.end() : counted.find(day.front().day);
-    if (known == counted.end()) return;
-    const auto& [all, busy, ofLegs] = known->second;
+void CountedTimes::FindUncountedLegs(Day& day, const HoursOfLegs& everCounted, Legs uneven) const {
+    if (day.empty()) return;
+    HoursOfLegs ofLegs = CountedOn(day.front().day).ofLegs;
+    Hours ofDay;
+    for (const Interval& each : day) {
+        CountedQuarters own;
+        own.Add(std::max(each.time, 0), each.duration);
+        ofDay |= own.InHours();
+        for (int leg = 1; leg <= 9; ++leg)
+            if (each.countedLegs.test(static_cast<std::size_t>(leg)) && each.counts.worst < cqBad)
+                ofLegs[leg] |= own.InHours();
+    }
+    for (const Hours& ofLeg : ofLegs) ofDay |= ofLeg;
     for (int leg = 1; leg <= 9; ++leg) {
         const auto bit = static_cast<std::size_t>(leg);
         if (!uneven.test(bit)) continue;
-        const CountedQuarters::Hours uncounted =
-            UncountedHours(all.InHours(), ofLegs[leg].InHours(), everCounted[leg].InHours());
+        const Hours uncounted = UncountedHours(ofDay, ofLegs[leg], everCounted[leg]);
         for (Interval& each : day) {
-            each.unevenLegs.set(bit, ofLegs[leg].Any());
+            each.unevenLegs.set(bit, ofLegs[leg].any());
             const auto hour = static_cast<std::size_t>(std::max(each.time, 0) / 60);
             if (!each.countedLegs.test(bit)) each.uncountedLegs.set(bit, uncounted.test(hour));
         }

@@ -50,24 +50,27 @@ private:
     };
     using Records = std::deque<Record>;
     using Day = std::vector<Interval>;
-    using QuartersOfLegs = IndexedArray<CountedQuarters, 1, 9>; // with counts that may be used
+    using Hours = CountedQuarters::Hours;
+    using HoursOfLegs = IndexedArray<Hours, 1, 9>; // with counts that may be used
     struct CountedDay {
-        CountedQuarters all, busy;
-        QuartersOfLegs ofLegs;
+        CountedQuarters quarters, busy; // from rows shorter than an hour: totals may sum up nothing
+        HoursOfLegs ofLegs;
     };
 
     void NoteCounted(int day, int time, int duration, Legs legs, int64_t vehicles);
+    const CountedDay& CountedOn(int day) const;
 
     void Merge(Records::const_iterator from, Records::const_iterator to, Interval& merged) const;
     void LeaveOut(const Interval& interval, const std::string& reason,
                   LeftOutLines::Loss loss = LeftOutLines::OfCounts) const;
+    void LeaveOutEmpty(const Interval& interval) const;
     std::string RepeatedIn(uint32_t table, uint32_t own) const;
     void LeaveOutUndated(Day& undated, bool ofGivenDays) const;
     void LeaveOutUntimed(Day& day) const;
     void LeaveOutUnfilled(Day& day) const;
     bool IsGap(const Interval& empty) const;
     void LeaveOutOverlaps(Day& day) const;
-    void FindUncountedLegs(Day& day, const QuartersOfLegs& everCounted, Legs uneven) const;
+    void FindUncountedLegs(Day& day, const HoursOfLegs& everCounted, Legs uneven) const;
 
     Records records;
     std::map<int, CountedDay> counted; // by day, also those beside

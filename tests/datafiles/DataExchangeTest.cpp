@@ -196,8 +196,7 @@ TEST_F(Exchange, AnEmptyQuarterHourAmongCountsHasNoVehicle) {
     // A gate between two shifts
     net.dataTimeFrom = 420;
     net.dataTimeTo = 480;
-    ReadCounts(kHeader + Day("3/15/2016", {"40,", "60,", ",", ",", ",", ",", ",", ",", "9,"}),
-               {vmMaximumPeak});
+    ReadCounts(kHeader + Day("3/15/2016", {"40,", "60,", ",", ",", ",", "9,"}), {vmMaximumPeak});
     EXPECT_EQ(Group("NB").mLaneGroupVolume, 100);
     // A camera has failed on Tuesday; only half of its traffic goes straight on.
     net.dataTimeFrom = 435;
@@ -219,7 +218,9 @@ TEST_F(Exchange, AnEmptyQuarterHourAmongCountsHasNoVehicle) {
 TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
     const std::string names = "DATE,TIME,INTID,NBT,EBL\n",
                       hour = "3/15/2016,0700,5,44,\n3/15/2016,0715,5,61,\n"
-                             "3/15/2016,0730,5,52,\n3/15/2016,0745,5,43,\n";
+                             "3/15/2016,0730,5,52,\n3/15/2016,0745,5,43,\n",
+                      form = Day("3/15/2016",
+                                 {",", "44,", "61,", ",", ",", ",", ",", ",", "52,", "43,", ","});
     const struct {
         std::string content, leftOut;
     } cases[] = {
@@ -311,13 +312,37 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
          ""}, // a ferry's ramp
         {names + "3/15/2016,0700,5,61,\n3/15/2016,0715,5,,\n3/15/2016,0730,5,96,\n"
                  "3/15/2016,0745,5,43,\n3/15/2016,07:00-08:00,5,200,\n3/16/2016,0700,5,140,\n"
-                 "3/16/2016,0715,5,60,\n3/16/2016,0730,5,,\n3/16/2016,0745,5,,\n"
+                 "3/16/2016,0715,5,,\n3/16/2016,0730,5,,\n3/16/2016,0745,5,60,\n"
                  "3/16/2016,07:00-08:00,5,200,\n",
          "lines 6, 11: the same time"}, // with its hours
         {names + "3/13/2016,0700,5,3,\n3/13/2016,0715,5,,\n3/13/2016,0730,5,4,\n"
                  "3/13/2016,0745,5,5,\n3/14/2016,0700,5,97,\n3/14/2016,0715,5,96,\n"
                  "3/14/2016,0730,5,98,\n3/14/2016,0745,5,97,\n",
          ""}, // a Sunday
+        {names + form, "lines 2, 5-9, 12: nothing is counted there"},
+        {names + form +
+             "3/15/2016,07:00-08:00,5,105,0\n3/15/2016,08:00-09:00,5,0,0\n"
+             "3/15/2016,09:00-10:00,5,95,0\n",
+         "lines 13-15: the same time"}, // with a spreadsheet's sums
+        {names + form + "\n60 Minute Counts\n" + names +
+             "3/15/2016,0700,5,105,0\n3/15/2016,0800,5,0,0\n3/15/2016,0900,5,95,0\n",
+         "lines 16-18: the same time"}, // below the title of the program's own hours
+        {names + Day("3/15/2016", {",", ",", "48,", "50,"}) + "3/15/2016,07:00-08:00,5,98,0\n" +
+             Day("3/16/2016", {"50,", "55,", "51,", "46,"}) + "3/16/2016,07:00-08:00,5,202,0\n" +
+             Day("3/17/2016", {",", ",", ",", ","}) + "3/17/2016,07:00-08:00,5,0,0\n",
+         "lines 6, 11, 16: the same time"}, // a week's
+        {names + Day("3/15/2016", {",", ",", ",", ","}) + "3/15/2016,07:00-08:00,5,200,\n",
+         "lines 2-5: nothing is counted there"}, // of which only the hour was typed
+        {names + Day("3/15/2016", {"74,", "76,", ",", ",", "71,", "79,"}) +
+             "3/15/2016,07:00-08:00,5,,\n3/15/2016,07:30-08:00,5,,\n",
+         "lines 8-9: nothing is counted there"}, // of which no hour was typed
+        {names + Day("3/15/2016", {"51,", "49,", "52,", "54,", ",", ",", ",", "9,", "56,"}) +
+             Day("3/16/2016", {"50,", "55,", "51,", "46,", "52,", "48,", "60,", "54,", "63,"}),
+         "lines 6-8: nothing is counted there"}, // a camera that came back within a quarter hour
+        {names + Day("3/15/2016", {"9*,41", ",42", ",43", ",39"}) +
+             "3/15/2016,07:00-08:00,5,0,165\n" +
+             Day("3/16/2016", {"50,40", "55,41", "51,42", "44,43"}),
+         "line 6: the same time"}, // a tube that was torn off
         {"Study Duration: 60 Minutes\n" + names + hour, ""},
         {"Study Duration: 120 Minutes\n" + names + hour, ""},
         {"Duration: 60 Minutes\n" + names + "3/15/2016,700,5,190,\n3/15/2016,715,5,210,\n", ""},

@@ -626,13 +626,19 @@ TEST_F(Views, StreetsCountedOnDifferentDaysKeepTheirTraffic) {
     EXPECT_EQ(east.GetVolumeInHour(6 * kHour), 60) << "the other file has nothing of it";
 }
 
-// A camera has failed on Thursday.
+// On Thursday a camera has failed, or somebody came at half past seven and a spreadsheet sums up.
 TEST_F(Views, AGapInOneDayOfACountHalvesNoVolume) {
-    user.answers = {{mrOk}};
-    ImportVolumeFile(doc, File("DATE,TIME,INTID,NBT\n1/1/26,0700,12,41\n1/1/26,0715,12,\n"
-                               "1/1/26,0730,12,\n1/1/26,0745,12,37\n1/2/26,0700,12,39\n"
-                               "1/2/26,0715,12,44\n1/2/26,0730,12,46\n1/2/26,0745,12,35\n"));
-    EXPECT_EQ(Site().FindApproach(kNorthbound)->GetVolumeInHour(7 * kHour), 40 + 44 + 46 + 36);
+    for (const char* counts :
+         {"1/1/26,0700,12,41\n1/1/26,0715,12,\n1/1/26,0730,12,\n1/1/26,0745,12,37\n"
+          "1/2/26,0700,12,39\n1/2/26,0715,12,44\n1/2/26,0730,12,46\n1/2/26,0745,12,35\n",
+          "1/1/26,0700,12,\n1/1/26,0715,12,\n1/1/26,0730,12,47\n1/1/26,0745,12,37\n"
+          "1/1/26,07:00-08:00,12,84\n1/2/26,0700,12,40\n1/2/26,0715,12,44\n1/2/26,0730,12,45\n"
+          "1/2/26,0745,12,35\n1/2/26,07:00-08:00,12,164\n"}) {
+        user.answers = {{mrOk}};
+        ImportVolumeFile(doc, File("DATE,TIME,INTID,NBT\n" + std::string(counts)));
+        EXPECT_EQ(Site().FindApproach(kNorthbound)->GetVolumeInHour(7 * kHour), 40 + 44 + 46 + 36)
+            << counts;
+    }
 }
 
 TEST_F(Views, AWeekendsCountsGoWhereTheirUserSays) {
