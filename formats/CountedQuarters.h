@@ -18,7 +18,8 @@ public:
     }
     // Whether somebody was there. Forms have their rows before anybody counts: empty ones before
     // the day's first count, behind its last, and such as make an hour or more between two say
-    // nothing. Fewer are quarters without a vehicle, unless a camera has failed.
+    // nothing. Fewer are quarters without a vehicle, unless a camera has failed. Two counts in a
+    // row are one quarter apart.
     bool Surround(int time, std::size_t mostApart = 4) const {
         std::size_t before = At(time), behind = before;
         while (before > 0 && !quarters.test(before)) --before;

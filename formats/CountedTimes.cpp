@@ -49,9 +49,14 @@ void CountedTimes::AddBeside(const CountFile& file, int day, int time) {
     if (isFilled) NoteCounted(day, time, file.duration, legs, vehicles);
 }
 
-void CountedTimes::NoteCounted(int day, int time, int duration, Legs legs, int64_t vehicles) {
+static CountedQuarters::Hours HoursOf(int time, int duration) {
     CountedQuarters own;
     own.Add(std::max(time, 0), duration); // a day's only row may have no time
+    return own.InHours();
+}
+
+void CountedTimes::NoteCounted(int day, int time, int duration, Legs legs, int64_t vehicles) {
+    const Hours own = HoursOf(time, duration);
     CountedDay& known = counted[day];
     if (time >= 0 && duration < 4 * kQuarterHour) {
         known.quarters.Add(time, duration);
@@ -59,7 +64,7 @@ void CountedTimes::NoteCounted(int day, int time, int duration, Legs legs, int64
         if (vehicles * kQuarterHour >= int64_t{10} * duration) known.busy.Add(time, duration);
     }
     for (int leg = 1; leg <= 9; ++leg)
-        if (legs.test(static_cast<std::size_t>(leg))) known.ofLegs[leg] |= own.InHours();
+        if (legs.test(static_cast<std::size_t>(leg))) known.ofLegs[leg] |= own;
 }
 
 const CountedTimes::CountedDay& CountedTimes::CountedOn(int day) const {
@@ -293,12 +298,11 @@ void CountedTimes::FindUncountedLegs(Day& day, const HoursOfLegs& everCounted, L
     HoursOfLegs ofLegs = CountedOn(day.front().day).ofLegs;
     Hours ofDay;
     for (const Interval& each : day) {
-        CountedQuarters own;
-        own.Add(std::max(each.time, 0), each.duration);
-        ofDay |= own.InHours();
+        const Hours own = HoursOf(each.time, each.duration);
+        ofDay |= own;
         for (int leg = 1; leg <= 9; ++leg)
             if (each.countedLegs.test(static_cast<std::size_t>(leg)) && each.counts.worst < cqBad)
-                ofLegs[leg] |= own.InHours();
+                ofLegs[leg] |= own;
     }
     for (const Hours& ofLeg : ofLegs) ofDay |= ofLeg;
     for (int leg = 1; leg <= 9; ++leg) {
