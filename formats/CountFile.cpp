@@ -214,13 +214,15 @@ bool CountFile::VNamesTable() const {
 bool CountFile::VGoesOn() {
     if (nFlds == 0 || ReadRecord() != lkRecord || FirstCellBegins("IntID:")) return false;
     TakeRecord();
+    // The year of "Date: March 16, 2016" may stand below a movement.
+    const bool mayBeTitle = !bCSV || FirstCellBegins("Date:");
     return std::ranges::any_of(table->movements,
                                [this](const Column& column) {
                                    return column.number > 0 &&
                                           !flds[column.number].curData.empty() &&
                                           CountIn(column).quality != cqNone;
                                }) &&
-           (bCSV || whyLeftOut.empty());
+           (!mayBeTitle || whyLeftOut.empty());
 }
 
 bool CountFile::FirstCellBegins(std::string_view tag) const {
@@ -243,8 +245,10 @@ void CountFile::TakeTitle() {
         each->Take(GetCurLine());
         if (each->day < 0) each->day = ofName.day;
     }
-    // Between records "Date: 3/16/2016" begins another day, but not "Printed 3/18/2016".
-    const bool isDay = titles.day >= 0 && SameText(GetCurLine().substr(0, 5), "Date:");
+    // Between records "Date: 3/16/2016" begins another day, but not "Printed 3/18/2016". With
+    // commas of its own it stands in quotes.
+    const std::size_t begin = GetCurLine().starts_with('"') ? 1 : 0;
+    const bool isDay = titles.day >= 0 && SameText(GetCurLine().substr(begin, 5), "Date:");
     if (timeAbove && dayAbove >= 0 && !isDay) titles.day = dayAbove;
     if (titles.duration > 0) tableDuration = titles.duration;
     // A remark between records changes nothing, but others may follow below their own names.
@@ -307,6 +311,8 @@ void CountFile::TakeColumns() {
     table = std::move(found);
 
     const int step = UsualStep();
+    // "Started 30 minutes late" is no length. Only hours may begin within one another.
+    if (titles.duration > step && titles.duration < kHour) titles.duration = step;
     // "Study Duration: 120 Minutes" says nothing of the quarter hours below it.
     const bool lasted = titles.lasted <= step && titles.lasted % kQuarterHour == 0;
     const int said = titles.duration == 0 && lasted ? titles.lasted : titles.duration;

@@ -18,10 +18,11 @@ public:
     }
     // Whether somebody was there. Forms have their rows before anybody counts: empty ones before
     // the day's first count, behind its last, and such as make an hour or more between two say
-    // nothing. Fewer are quarters without a vehicle, unless a camera has failed. Two counts in a
-    // row are one quarter apart.
+    // nothing, and neither does a remark in a quarter that is counted. Fewer are quarters without a
+    // vehicle, unless a camera has failed. Two counts in a row are one quarter apart.
     bool Surround(int time, std::size_t mostApart = 4) const {
         std::size_t before = At(time), behind = before;
+        if (quarters.test(before)) return false;
         while (before > 0 && !quarters.test(before)) --before;
         while (behind + 1 < quarters.size() && !quarters.test(behind)) ++behind;
         return quarters.test(before) && quarters.test(behind) && behind - before <= mostApart;

@@ -56,6 +56,20 @@ std::string NumberIn(std::string_view line, std::size_t length) {
     return Trim(value.substr(0, value.find_first_of(",;\t")));
 }
 
+// "Tuesday, March 14, 2023" ends with its year, any other date with its cell.
+std::string DateIn(std::string_view line, std::size_t length) {
+    constexpr std::size_t kLongest = 30;
+    const std::string_view text =
+        line.substr(std::min(line.find_first_not_of(" :,;\t\""), line.size()));
+    for (std::size_t blank = text.find(" 20"); blank < kLongest;
+         blank = text.find(" 20", blank + 1)) {
+        const std::string_view date = text.substr(0, blank + 5);
+        if (date.find_last_not_of(kDigits) == date.size() - 5 && ReadDateText(date))
+            return std::string(date);
+    }
+    return NumberIn(line, length);
+}
+
 std::string ValueOf(const TTagDef& tag, std::string_view line, std::size_t found) {
     const auto length = static_cast<std::size_t>(tag.length);
     if (tag.bAfter) return NumberAtEnd(line.substr(0, found));
@@ -64,9 +78,12 @@ std::string ValueOf(const TTagDef& tag, std::string_view line, std::size_t found
         const std::size_t second = line.find('/', line.find('/') + 1);
         return std::string(line.substr(0, line.find_first_not_of(kDigits, second + 1)));
     }
+    // "Print Date: March 28, 2023" tells nothing of the counts.
+    const bool beginsCell = found == 0 || line.find_first_of("\",;\t", found - 1) == found - 1;
     line.remove_prefix(found + tag.mTagDefTagStr.size());
     const bool isText = tag.ttype == ttComment || tag.ttype == ttPlanID || tag.ttype == ttRecName;
-    return isText ? Trim(line.substr(0, length)) : NumberIn(line, length);
+    if (isText) return Trim(line.substr(0, length));
+    return tag.ttype == ttDate && beginsCell ? DateIn(line, length) : NumberIn(line, length);
 }
 
 } // namespace

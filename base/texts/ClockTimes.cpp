@@ -104,6 +104,15 @@ std::string_view ClockIn(std::string_view text) {
     return mayBeZone && (hasSeconds || followsT) ? clock.substr(0, sign) : clock;
 }
 
+// "2 Hour Total" and "15 min", but "0700 hours" is a time.
+bool IsLengthOfTime(std::string_view capitals) {
+    capitals.remove_prefix(std::min(capitals.find_first_of(kDigits), capitals.size()));
+    const std::size_t digits = std::min(capitals.find_first_not_of(kDigits), capitals.size());
+    capitals.remove_prefix(std::min(capitals.find_first_not_of(" -", digits), capitals.size()));
+    const bool isOfHours = capitals.starts_with("HOUR") || capitals.starts_with("HR");
+    return capitals.starts_with("MIN") || (isOfHours && digits <= 2);
+}
+
 } // namespace
 
 std::string MinutesToTimeStr(int32_t minutes) {
@@ -146,6 +155,7 @@ std::optional<TimeSpan> ReadTimeSpan(std::string_view text) {
                StrToIntLoose(time.minutes) < 60 && StrToIntLoose(time.hours) <= 24;
     };
     const std::string capitals = UpperCase(text);
+    if (IsLengthOfTime(capitals)) return std::nullopt;
     const FirstTime first(ClockIn(capitals)), end(ClockIn(first.others));
     const bool namesOther =
         !LettersOf(first.before).empty() && HalfDayNamed(first.before) == HalfDay::None;

@@ -12,7 +12,7 @@ int32_t HHMMStrToMinutes(std::string_view text); // "1015" and "10:15" are 615
 // Of "5:15 pm" or "1715"; of "4:15-5:15 pm" the first time. -1 without text
 int32_t StrToMinutes(std::string_view text);
 // "7:00 - 7:15 AM", "0700" or "3/15/2016 7:00" in the column of a table: none for "Total", "Peak
-// 7:30" and whatever else is no time
+// 7:30", "2 Hour Total" and whatever else is no time
 struct TimeSpan {
     int32_t begin, minutes; // 0 minutes for a time alone; its end may be the last minute: "7:14"
 };

@@ -26,9 +26,10 @@ int Number(std::string_view text) {
     return std::stoi(std::string(text));
 }
 
-int MonthNamed(std::string_view text) {
-    for (std::size_t i = 0; i < kMonths.size(); ++i)
-        if (SameText(text, kMonths[i]) || SameText(text, std::string_view(kMonths[i]).substr(0, 3)))
+int MonthNamed(std::string_view text) { // "March", "Mar" or "Sept."
+    if (text.ends_with('.')) text.remove_suffix(1);
+    for (std::size_t i = 0; text.size() > 2 && i < kMonths.size(); ++i)
+        if (SameText(text, std::string_view(kMonths[i]).substr(0, text.size())))
             return static_cast<int>(i) + 1;
     return -1;
 }

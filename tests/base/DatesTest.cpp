@@ -12,10 +12,11 @@ TEST(Dates, AreReadInAnyUsualOrder) {
                  {"2021-25-12", {2021, 12, 25}},   {"3/4/2021 2:05 pm", {2021, 3, 4, 14, 5}},
                  {"2050-06-01", {2050, 6, 1}},     {"15-Mar-26", {2026, 3, 15}},
                  {"15-Mar-2026", {2026, 3, 15}},   {"2050-Mar-15", {2050, 3, 15}},
-                 {"Thu 03/04/2021", {2021, 3, 4}}, {"Thursday, March 4, 2021", {2021, 3, 4}}};
+                 {"Thu 03/04/2021", {2021, 3, 4}}, {"Thursday, March 4, 2021", {2021, 3, 4}},
+                 {"Mar. 4, 2021", {2021, 3, 4}},   {"Tues., Sept. 7, 2021", {2021, 9, 7}}};
     for (const auto& c : cases)
         EXPECT_DOUBLE_EQ(TextToDate(c.text), EncodeDateTime(c.date)) << c.text;
-    for (const char* text : {"", "soon", "31/02/2021", "1/2"})
+    for (const char* text : {"", "soon", "31/02/2021", "1/2", "mar. 15/03/2016"})
         EXPECT_NEAR(TextToDate(text), Now(), 1e-3) << text;
 }
 

@@ -123,13 +123,16 @@ TEST(Helpers, TheTimeOfACountMayNameItsEnd) {
                                                {"2016-03-15T07:30-05:00", 450, 0},
                                                {"3/15/2016 7:30 - 3/15/2016 7:45", 450, 15},
                                                {"3/15/2016 7:30:00-7:45:00", 450, 15},
-                                               {"3/15/2016 7:00", 420, 0}}) {
+                                               {"3/15/2016 7:00", 420, 0},
+                                               {"0700 hours", 420, 0},
+                                               {"7:00-7:15 (15 min)", 420, 15}}) {
         const auto span = ReadTimeSpan(text);
         ASSERT_TRUE(span) << text;
         EXPECT_EQ(std::pair(span->begin, span->minutes), std::pair(begin, minutes)) << text;
     }
     for (const char* text :
-         {"Total", "Peak Hour", "Peak 7:30 - 8:30", "PHF 0.92", "0.2916667", "7", "2575", "", "-"})
+         {"Total", "Peak Hour", "Peak 7:30 - 8:30", "PHF 0.92", "0.2916667", "7", "2575", "", "-",
+          "2 Hour Total", "24-hour total", "12 hrs", "(15 min)", "120 minutes"})
         EXPECT_FALSE(ReadTimeSpan(text)) << text;
 }
 

@@ -395,6 +395,28 @@ TEST_F(Exchange, CountsMeanTheSameInEveryFirmsTable) {
         {"Date: 3/15/2016\nTIME,INTID,NBT\n700,5,41\nPrinted 3/18/2016\n715,5,53\n\n"
          "Date: 3/16/2016\n700,5,59\n715,5,47\n",
          ""},
+        {"IntID: 5\nTIME,NBT\n700,44\n715,61\n730,52\n745,43\n2 Hour Total,200\n"
+         "24-hour total,200\n",
+         "line 7: \"2 Hour Total\" is no time of day"},
+        {"Started 30 minutes late\n" + names + hour, ""},
+        {"Started 30 minutes late\nTIME,INTID,NBT\nDate: 3/15/2016\n700,5,41\n715,5,53\n"
+         "Date: 3/16/2016\n700,5,59\n715,5,47\n",
+         ""},
+        {",TIME,INTID,NBT\nElm St,700,5,44\n\"Date: March 9, 2016\",715,5,61\nDry,730,5,52\n"
+         "J. Miller,745,5,43\n",
+         ""}, // beside the counts
+        {names + hour + "3/15/2016,7:20 police directs traffic,5,,\n",
+         "line 6: nothing is counted there"},
+        {"\"Date: Monday, March 20, 2023\",,\nTIME,INTID,NBT\n700,5,41\n715,5,53\n\n"
+         "Elm St,\"Date: Tuesday, March 21, 2023\",\n\"Print Date: March 20, "
+         "2023\",,\nTIME,INTID,NBT\n700,5,59\n715,5,47\n",
+         ""},
+        {"TIME,NBT\nIntID: 5\n\"Date: Mar. 20, 2023\"\n700,41\n715,53\n"
+         "\"Date: Sept. 5, 2023\"\n700,59\n715,47\n",
+         ""},
+        {"IntID: 5\nDate: March 15, 2016\nTIME,NBT\n700,41\n715,53\nDate: March 16, 2016\n"
+         "700,59\n715,47\n",
+         ""},
     };
     for (const auto& one : cases) {
         Group("NB").SetData(7, itVolume);
