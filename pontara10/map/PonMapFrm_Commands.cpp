@@ -56,7 +56,7 @@ void TMapWnd::sbViewportClick() {
     MapPanel1->SetLineStat(lsReady);
     bAddToViewport = !bAddToViewport;
     if (bAddToViewport)
-        Main.DoSetStatus("Select Upper Left Corner of Rectangle to View.", clBlack);
+        Main.DoSetStatus("Drag a Rectangle around What to View.", clBlack);
     else
         Main.DoClearStatus();
 }

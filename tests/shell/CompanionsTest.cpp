@@ -211,11 +211,16 @@ TEST_F(Companions, TheWarrantProgramGetsTheVolumesOrTheLogSaysWhyNot) {
 
     editor->Item("dxbOstrel")->trigger(); // its own file is replaced without a question
     PutFile(folder / "Main.csv", "my counts");
-    const ScriptedPrompts prompts{{mrNone}, {mrYes}};
+    const ScriptedPrompts prompts{{mrNone}, {mrYes}, {mrYes}, {mrOk}};
     editor->Item("dxbOstrel")->trigger();
     EXPECT_EQ(FileContent(folder / "Main.csv"), "my counts");
     editor->Item("dxbOstrel")->trigger();
     EXPECT_THAT(FileContent(folder / "Main.csv"), testing::HasSubstr("[Lanes]"));
+
+    std::filesystem::remove(folder / "Main.csv");
+    std::filesystem::create_directory(folder / "Main.csv"); // which no file can replace
+    editor->Item("dxbOstrel")->trigger();
+    EXPECT_EQ(prompts.asked.back(), "Could not write to " + (folder / "Main.csv").string() + ".");
 }
 
 } // namespace

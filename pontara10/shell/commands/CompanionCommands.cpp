@@ -154,9 +154,11 @@ void OpenWarrants(TfrmPontaraMain& main) {
     if (!IsReadyForOstrel(main)) return;
     const fs::path volumes = VolumesForOstrel(network.NetworkFileName);
     const HandOverFile file(volumes);
-    if (volumes == network.NetworkFileName || !file.MayBeReplaced() ||
-        !TCombinedFile(network).writeFile(volumes))
+    if (volumes == network.NetworkFileName || !file.MayBeReplaced()) return;
+    if (!TCombinedFile(network).writeFile(volumes)) {
+        Prompts().Message({"Could not write to " + FromDisplay(volumes.string()) + ".", mtError});
         return;
+    }
     file.Remember();
     if (const auto window = FindWindowByTitlePrefix(kOstrel))
         HandToOstrel(*window, volumes);
